@@ -14,6 +14,10 @@ bool Compare(double value, const Machine::Condition& condition) {
   if (condition.test == '<') return value < condition.value;
   return value > condition.value;
 }
+
+ClipPlayback PlaybackFrom(float normalisedStart, const Machine::Node& state) {
+  return {state.clip, state.Loops(), static_cast<double>(normalisedStart * state.Length())};
+}
 }  // namespace
 
 std::string StateBehaviour::LogName() const {
@@ -35,7 +39,7 @@ void Animator::Enabled() {
 }
 
 void Animator::ObjectDeactivated() {
-  ++revision;  // ends the step that may have caused this call
+  ++resetCount;  // ends a Step that is running: one of its behaviours may have deactivated the object
   state = oldState = 0;
   requested = {};
   parameterValues.clear();
@@ -66,12 +70,12 @@ void Animator::MakeStateBehaviours() {
 /// Calls `call` for each behaviour of the node, until one of them resets or destroys this animator.
 template <class F>
 Animator::Outcome Animator::CallBehaviours(std::size_t node, F&& call) {
-  const std::uint32_t oldRevision = revision;
+  const std::uint32_t oldResetCount = resetCount;
   const Machine::Node& called = machine->Nodes()[node];
   for (std::size_t i = 0; i < called.behaviours.size(); ++i) {
     StateBehaviour& b = *behaviours[called.firstBehaviour + i];
     CatchAndLog(&b, [&] { call(b); });
-    if (!Alive() || revision != oldRevision) return AnimatorWasReset;
+    if (WasResetSince(oldResetCount)) return AnimatorWasReset;
   }
   return Completed;
 }
@@ -109,11 +113,12 @@ Animator::Outcome Animator::PassTime(double seconds) {
     seconds -= secondsInState;
     instantTransitions = secondsInState > 0 ? 0 : instantTransitions + 1;
 
-    // AdvanceStates calls behaviours and events, which may have called Play or changed a parameter.
-    const bool playWasCalled = requested.node != 0;
-    if (!transition && !playWasCalled) break;
-    const bool isStillDue = transition && !playWasCalled && ConditionsHold(*transition);
-    if (isStillDue && FollowTransition(*transition) == AnimatorWasReset) return AnimatorWasReset;
+    // AdvanceStates has called behaviours and events. If they have called Play, that replaces the transition.
+    if (requested.node) continue;
+    if (!transition) break;
+    // They may also have changed a parameter on which the transition depends.
+    if (ConditionsHold(*transition) && FollowTransition(*transition) == AnimatorWasReset)
+      return AnimatorWasReset;
   }
   if (instantTransitions == maxInstantTransitions)
     machine->Warn(*this,
@@ -162,7 +167,7 @@ bool Animator::ConditionsHold(const Machine::Transition& transition) const {
 
 Animator::Outcome Animator::FollowTransition(const Machine::Transition& transition) {
   ResetTriggers(transition);
-  return EnterState({.node = transition.to, .blendSeconds = transition.blend});
+  return EnterState({.node = transition.to, .blendLength = transition.blend});
 }
 
 /// Resets the triggers that have caused the transition.
@@ -176,11 +181,11 @@ void Animator::ResetTriggers(const Machine::Transition& transition) {
 /// `seconds` is 0, calls Update only for the present state, and only with `updateWithoutTime`.
 Animator::Outcome Animator::AdvanceStates(double seconds, bool updateWithoutTime) {
   if (oldState && seconds > 0) {
-    const double secondsInBlend = std::min(seconds, static_cast<double>(blendSeconds - blendedSeconds));
-    blendedSeconds += static_cast<float>(secondsInBlend);
+    const double secondsInBlend = std::min(seconds, static_cast<double>(blendLength - timeInBlend));
+    timeInBlend += static_cast<float>(secondsInBlend);
     if (AdvanceState(oldState, oldPlayback, secondsInBlend, /*callUpdate=*/true) == AnimatorWasReset)
       return AnimatorWasReset;
-    if (blendedSeconds >= blendSeconds && EndBlend() == AnimatorWasReset) return AnimatorWasReset;
+    if (timeInBlend >= blendLength && EndBlend() == AnimatorWasReset) return AnimatorWasReset;
   }
   return AdvanceState(state, playback, seconds, /*callUpdate=*/seconds > 0 || updateWithoutTime);
 }
@@ -189,7 +194,8 @@ Animator::Outcome Animator::AdvanceState(std::size_t node, ClipPlayback& clip, d
                                          bool callUpdate) {
   // At speed 0 a clip stands still, and calls none of its events.
   const double speed = static_cast<double>(machine->Nodes()[node].speed);
-  if (speed > 0 && !clip.Advance(clip.time + seconds * speed, binding, *this, revision))
+  const auto isStillPlaying = [this, oldResetCount = resetCount] { return !WasResetSince(oldResetCount); };
+  if (speed > 0 && !clip.Advance(clip.time + seconds * speed, binding, isStillPlaying))
     return AnimatorWasReset;
   if (!callUpdate) return Completed;
   return CallBehaviours(node, [&](auto& b) { b.Update(*this, SnapshotOf(node, clip.time)); });
@@ -216,23 +222,26 @@ Animator::Outcome Animator::EnterRequestedState() {
 /// Leaves the present state, and enters the new one. If `change` names a sub-machine, enters the state in
 /// which that starts.
 Animator::Outcome Animator::EnterState(const StateChange& change) {
-  if (LeaveState(change.blendSeconds) == AnimatorWasReset) return AnimatorWasReset;
+  if (LeaveState(change.blendLength) == AnimatorWasReset) return AnimatorWasReset;
   const std::size_t newState = EnterMachines(change.node);
-  if (!newState) return AnimatorWasReset;
+  const bool wasReset = newState == 0;
+  if (wasReset) return AnimatorWasReset;
   state = newState;
   enteredStateInThisStep = true;
-  const Machine::Node& node = machine->Nodes()[state];
-  playback = {node.clip, node.Loops(), static_cast<double>(change.startTime * node.Length())};
+  playback = PlaybackFrom(change.normalisedStart, machine->Nodes()[state]);
   binding.ForgetWritten();  // so that the first pose sets all values
-  if (CallBehaviours(newState, [this](auto& b) { b.Enter(*this, State()); }) == AnimatorWasReset)
+  if (CallBehaviours(state, [this](auto& b) { b.Enter(*this, State()); }) == AnimatorWasReset)
     return AnimatorWasReset;
-  // To start this state at another time, a behaviour's Enter calls Play for it. That doesn't enter it again.
-  const bool hasNewStartTime = requested.node == newState;
-  if (hasNewStartTime) {
-    playback.time = static_cast<double>(requested.startTime * node.Length());
-    requested = {};
-  }
+  TakeNewStartTime();
   return Completed;
+}
+
+/// Called after the behaviours' Enter. To start the clip at another time, Enter calls Play for the state that
+/// is being entered. So this call of Play doesn't enter the state again.
+void Animator::TakeNewStartTime() {
+  if (requested.node != state) return;
+  playback = PlaybackFrom(requested.normalisedStart, machine->Nodes()[state]);
+  requested = {};
 }
 
 /// Ends the present state or, with a blend, lets it play on as `oldState` until the blend ends.
@@ -243,8 +252,8 @@ Animator::Outcome Animator::LeaveState(float secondsOfBlend) {
   if (secondsOfBlend <= 0) return CallExit(state, playback);
   oldState = state;
   oldPlayback = playback;
-  blendSeconds = secondsOfBlend;
-  blendedSeconds = 0;
+  blendLength = secondsOfBlend;
+  timeInBlend = 0;
   binding.RememberForBlend();  // the present values, from which the blend starts
   return Completed;
 }
@@ -271,10 +280,10 @@ std::size_t Animator::EnterMachines(std::size_t node) {
 void Animator::ApplyPose() {
   ClipPlayback shown = playback;
   if (!state) {
-    const Machine::Node& first = machine->Nodes()[machine->StartState(requested.node)];
-    shown = {first.clip, first.Loops(), static_cast<double>(requested.startTime * first.Length())};
+    const std::size_t firstState = machine->StartState(requested.node);
+    shown = PlaybackFrom(requested.normalisedStart, machine->Nodes()[firstState]);
   }
-  const float blend = oldState ? blendedSeconds / blendSeconds : 1;
+  const float blend = oldState ? timeInBlend / blendLength : 1;
   if (shown.clip) binding.ApplyPose(*shown.clip, shown.TimeInClip(), blend);
 }
 
@@ -302,14 +311,14 @@ AnimatorState Animator::State() const {
   if (!machine) return {};
   if (state) return SnapshotOf(state, playback.time);
   AnimatorState first = SnapshotOf(machine->StartState(requested.node), 0);
-  first.normalisedTime = requested.startTime;
+  first.normalisedTime = requested.normalisedStart;
   return first;
 }
 
 void Animator::Play(std::string_view name, float from) {
   const std::size_t node = machine ? machine->FindNode(name) : 0;
   if (node)
-    requested = {.node = node, .startTime = from};
+    requested = {.node = node, .normalisedStart = from};
   else
     Warn("unknown state \"" + std::string(name) + '"');
 }

@@ -55,9 +55,9 @@ class Animator : public Behaviour {
  private:
   friend class Animation;
   struct StateChange {
-    std::size_t node = 0;  // the new state, or a sub-machine that has it; 0: none
-    float startTime = 0;   // normalised
-    float blendSeconds = 0;
+    std::size_t node = 0;       // the new state, or a sub-machine that has it; 0: none
+    float normalisedStart = 0;  // where the clip starts: 0 is its beginning, 1 its end
+    float blendLength = 0;      // seconds
   };
 
   struct DueTransition {
@@ -69,6 +69,7 @@ class Animator : public Behaviour {
   enum Outcome { Completed, AnimatorWasReset };
 
   void Step(double seconds);
+  bool WasResetSince(std::uint32_t oldResetCount) const { return !Alive() || resetCount != oldResetCount; }
   DueTransition FindDueTransition(double seconds) const;
   double EarliestTime(const Machine::Transition& transition) const;
   bool ConditionsHold(const Machine::Transition& transition) const;
@@ -79,6 +80,7 @@ class Animator : public Behaviour {
   Outcome FollowTransition(const Machine::Transition& transition);
   Outcome EnterRequestedState();
   Outcome EnterState(const StateChange& change);
+  void TakeNewStartTime();
   std::size_t EnterMachines(std::size_t node);
   Outcome LeaveState(float secondsOfBlend);
   Outcome EndBlend();
@@ -105,11 +107,11 @@ class Animator : public Behaviour {
   // ends.
   std::size_t state = 0, oldState = 0;
   ClipPlayback playback, oldPlayback;
-  float blendSeconds = 0, blendedSeconds = 0;  // the length of the blend, and how much of it has passed
-  StateChange requested;                       // by Play
+  float blendLength = 0, timeInBlend = 0;  // in seconds
+  StateChange requested;                   // by Play
   bool enteredStateInThisStep = false;
-  bool isListed = false;       // in the list of Animation
-  std::uint32_t revision = 0;  // changes at every reset
+  bool isListed = false;  // in the list of Animation
+  std::uint32_t resetCount = 0;
 };
 
 }  // namespace Engine

@@ -43,7 +43,7 @@ int ReadNumbers(const Clips::Value& value, const ValueType& type, std::string_vi
                 float* numbers) {
   const auto commas = std::count(text.begin(), text.end(), ',');
   const bool isColour = text.starts_with('#');
-  if (value.part >= 0 || type.floats == 1) {
+  if (value.part != Clips::Value::wholeField || type.floatCount == 1) {  // a single number
     ReadValue(numbers[0], text, c);
     return 1;
   }
@@ -57,15 +57,15 @@ int ReadNumbers(const Clips::Value& value, const ValueType& type, std::string_vi
   }
   if (value.field == "scale" && commas == 0) {  // one number for all axes
     ReadValue(numbers[0], text, c);
-    std::fill(numbers + 1, numbers + type.floats, numbers[0]);
-    return type.floats;
+    std::fill(numbers + 1, numbers + type.floatCount, numbers[0]);
+    return type.floatCount;
   }
   const ValueType& readType = isColour ? TypeOf<Colour>() : type;
   const auto object = readType.make();
   readType.read(object.get(), text, c);
-  std::copy_n(static_cast<const float*>(object.get()), readType.floats, numbers);
-  const bool lacksZ = type.kind == ValueType::Kind::Vector && type.floats == 3 && commas == 1;
-  return lacksZ ? 2 : readType.floats;
+  std::copy_n(static_cast<const float*>(object.get()), readType.floatCount, numbers);
+  const bool lacksZ = type.kind == ValueType::Kind::Vector && type.floatCount == 3 && commas == 1;
+  return lacksZ ? 2 : readType.floatCount;
 }
 
 }  // namespace
@@ -245,18 +245,22 @@ void Clips::ReadSkin(const Tree::Line& line, const Tree& tree) {
 
 void Clips::SetType(std::size_t valueIndex, const ValueType& type) {
   Value& value = values[valueIndex];
-  const bool typeLacksPart = value.part >= type.floats;  // such as .z of a Vec2
-  if (typeLacksPart) {
-    if (value.field != "turn")
-      throw ContentError(Location(value.line) + value.field + " has no ." + "xyzw"[value.part]);
-    // ReadTrack has stored "turn" as "turn.z", as it can't know whether the field has several angles. This
-    // one has a single angle, so animate the whole field.
-    value.part = -1;
-  }
+  FitPartToType(value, type);
   for (auto& clip : clips)
     for (auto& track : clip->tracks)
       if (track.valueIndex == valueIndex) ParseKeys(track, value, type, TextContext(file, track.line));
   value.type = &type;
+}
+
+/// Called when the value's type is known. Throws ContentError if the type lacks the value's part, as a Vec2
+/// lacks .z.
+void Clips::FitPartToType(Value& value, const ValueType& type) const {
+  if (value.part < type.floatCount) return;
+  if (value.field != "turn")
+    throw ContentError(Location(value.line) + value.field + " has no ." + "xyzw"[value.part]);
+  // ReadTrack has taken "turn" for "turn.z", an object's angle about the z axis. But this `turn` has no
+  // parts, such as that of a ParticleSystem.
+  value.part = Value::wholeField;
 }
 
 /// Converts the texts of the track's keys to numbers or, for types that can't be blended, to objects.
@@ -265,7 +269,7 @@ void Clips::ParseKeys(Clip::Track& track, const Value& value, const ValueType& t
   track.numbers.clear();
   track.discreteValues.clear();
   for (auto& text : track.texts) {
-    if (type.floats == 0) {
+    if (type.floatCount == 0) {
       auto object = type.make();
       type.read(object.get(), text, context);
       track.discreteValues.push_back(std::move(object));

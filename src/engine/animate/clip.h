@@ -42,7 +42,7 @@ struct Clip {
       std::shared_ptr<const void> value;
     };
     mutable ParsedArgument cachedArgument;  // empty until the first call parses `argument`
-    mutable bool reported = false;          // a mistake in this event has been logged
+    mutable bool hasLoggedMistake = false;
   };
 
   std::string name;
@@ -59,19 +59,20 @@ class Clips {
  public:
   struct Value {
     std::string path, component, field;
-    int part = -1;  // one number of a vector or colour; -1: all of it
+    static constexpr int wholeField = -1;
+    int part = wholeField;  // or the index of one number of a vector or colour, such as 2 for .z
     int line = 0;
     const ValueType* type = nullptr;  // null until the value is bound to an object
-    bool reported = false;            // a mistake in this value has been logged
+    bool hasLoggedMistake = false;
     // Where ClipBinding last found the field. It looks there first, to save time.
     const ClassInfo* lastClass = nullptr;
     const Field* lastField = nullptr;
     /// Which numbers of the field are animated. Only for bound values that consist of numbers.
     int FirstNumber() const { return std::max(part, 0); }
-    int NumberCount() const { return part < 0 ? type->floats : 1; }
+    int NumberCount() const { return part == wholeField ? type->floatCount : 1; }
     bool Covers(const Value& other) const {
       return path == other.path && component == other.component && field == other.field &&
-             (part < 0 || part == other.part);
+             (part == wholeField || part == other.part);
     }
   };
 
@@ -101,6 +102,7 @@ class Clips {
   /// Called when a value is bound to an object for the first time, as only then its type is known. Converts
   /// the texts of its keys to this type. Throws ContentError.
   void SetType(std::size_t valueIndex, const ValueType& type);
+  void FitPartToType(Value& value, const ValueType& type) const;
   static void ParseKeys(Clip::Track& track, const Value& value, const ValueType& type,
                         const ReadContext& context);
 

@@ -11,23 +11,41 @@ namespace {
 
 std::string QuotedName(std::string_view text) { return '"' + std::string(text) + '"'; }
 
-/// Returns the object at `path`. If there is none, returns null and sets `fault`. A path that leads out of a
-/// template sets no fault, as the objects around the template aren't known yet.
-SceneObject* FindByPath(SceneObject& from, std::string_view path, std::string& fault) {
-  SceneObject* reached = from.FollowPath(path);  // leaves the rest in `path`
-  if (path.empty()) return reached;
-  const std::string_view step = path.substr(0, path.find('/'));
-  if (step != ".." || reached->Scene()) fault = reached->Name() + " has no child " + QuotedName(step);
-  return nullptr;
-}
-
 Behaviour* FindBehaviour(SceneObject& object, const ClassInfo* info) {
   for (auto& behaviour : object.Behaviours())
     if (&behaviour->Class() == info && behaviour->Alive()) return behaviour.get();
   return nullptr;
 }
 
+/// Whether content can mean this behaviour. "Panel+Image" only means an Image, but "Panel" any behaviour.
+bool IsMeant(const Behaviour& behaviour, std::string_view component) {
+  return behaviour.Alive() && (component.empty() || behaviour.Class().name == component);
+}
+
+/// Returns the class Rect, which is found by its name as this folder can't include engine/ui.
+const ClassInfo* RectClass() {
+  static const ClassInfo* rectClass = FindClass("Rect");
+  return rectClass;
+}
+
+/// Passes a mistake in content to `report`. If that is null, logs the first mistake of each value or event.
+void ReportMistake(const ContentError& mistake, const ClipBinding::Report& report, bool& hasLoggedMistake) {
+  if (report) return report(mistake.what());
+  if (hasLoggedMistake) return;
+  hasLoggedMistake = true;
+  Log::Error(mistake.what());
+}
+
+void CopyKeepingReferences(const ValueType& type, void* to, const void* from) {
+  static const CopyMap noNewTargets;
+  type.copy(to, from, noNewTargets);
+}
+
 }  // namespace
+
+void ClipBinding::Fail(int line, const std::string& mistake) const {
+  throw ContentError(clips->Location(line) + mistake);
+}
 
 void ClipBinding::Bind(Clips& clips, SceneObject& root, const Report& report) {
   this->clips = &clips;
@@ -36,65 +54,85 @@ void ClipBinding::Bind(Clips& clips, SceneObject& root, const Report& report) {
   targets.resize(clips.values.size());
   for (std::size_t i = 0; i < targets.size(); ++i) {
     Clips::Value& value = clips.values[i];
-    std::string fault;
     try {
-      if (SceneObject* object = FindByPath(root, value.path, fault)) fault = BindValue(i, *object);
-      if (fault.empty()) continue;
-      fault = clips.Location(value.line) + fault;
-    } catch (const ContentError& wrongKey) {
-      fault = wrongKey.what();
-    }
-    targets[i] = {};  // BindValue may have set some of its members before it failed
-    if (report) {
-      report(fault);
-    } else if (!value.reported) {
-      value.reported = true;
-      Log::Error(fault);
+      if (SceneObject* object = FindObject(value.path, value.line)) BindValue(i, *object);
+    } catch (const ContentError& mistake) {
+      targets[i] = {};  // BindValue may have set some of its members before it failed
+      ReportMistake(mistake, report, value.hasLoggedMistake);
     }
   }
+}
+
+/// Returns the object at the path from `root`. Returns null if the path leads out of a template, as the
+/// objects around the template aren't known yet.
+SceneObject* ClipBinding::FindObject(std::string_view path, int line) const {
+  SceneObject* reached = root->FollowPath(path);  // leaves the rest in `path`
+  if (path.empty()) return reached;
+  const std::string_view missing = path.substr(0, path.find('/'));
+  const bool leadsOutOfTemplate = missing == ".." && !reached->Scene();
+  if (leadsOutOfTemplate) return nullptr;
+  Fail(line, reached->Name() + " has no child " + QuotedName(missing));
 }
 
 /// Finds the field that an animated value names: in the object's Rect, then in the object itself, then in its
 /// other behaviours.
-std::string ClipBinding::BindValue(std::size_t valueIndex, SceneObject& object) {
-  Clips::Value& value = clips->values[valueIndex];
-  static const ClassInfo& objectClass = ClassOf<SceneObject>();
-  static const ClassInfo* rectClass = FindClass("Rect");
-  // Looks first where the field was found in the last object. But if this object has a Rect, the Rect's
-  // fields come before the object's own.
-  if (value.lastClass == &objectClass && !FindBehaviour(object, rectClass))
-    return BindField(valueIndex, object, objectClass, *value.lastField);
-  if (Behaviour* b = FindBehaviour(object, value.lastClass))
-    return BindField(valueIndex, *b, b->Class(), *value.lastField);
-  // "active" isn't a field: it is written through SetActive.
-  if (value.component.empty() && value.field == "active") {
-    targets[valueIndex].kind = Kind::ObjectActive;
-    targets[valueIndex].owner = &object;
-    return SetType(valueIndex, TypeOf<bool>());
-  }
+void ClipBinding::BindValue(std::size_t valueIndex, SceneObject& object) {
+  if (BindToLastField(valueIndex, object) || BindNonField(valueIndex, object)) return;
+  const Clips::Value& value = clips->values[valueIndex];
   Behaviour* found = nullptr;  // a second behaviour with this field is a mistake
   for (auto& b : object.Behaviours()) {
-    if (!b->Alive() || !(value.component.empty() || b->Class().name == value.component)) continue;
-    if (value.field.starts_with('_') && BindMaterialValue(valueIndex, *b))
-      return SetType(valueIndex, TypeOf<Vec4>());
-    const Field* field = b->Class().FindField(value.field);
+    const Field* field = IsMeant(*b, value.component) ? b->Class().FindField(value.field) : nullptr;
     if (!field) continue;
-    if (value.component.empty() && rectClass && b->Class().Is(*rectClass))
+    if (value.component.empty() && RectClass() && b->Class().Is(*RectClass()))
       return BindField(valueIndex, *b, b->Class(), *field);
     if (found)
-      return object.Name() + " has several components with the field " + QuotedName(value.field) +
-             ": choose one, as in +" + std::string(b->Class().name);
+      Fail(value.line, object.Name() + " has several components with the field " + QuotedName(value.field) +
+                           ": choose one, as in +" + std::string(b->Class().name));
     found = b.get();
   }
+  const ClassInfo& objectClass = ClassOf<SceneObject>();
   const Field* objectField = value.component.empty() ? objectClass.FindField(value.field) : nullptr;
   if (objectField) return BindField(valueIndex, object, objectClass, *objectField);
   if (found) return BindField(valueIndex, *found, found->Class(), *found->Class().FindField(value.field));
   const std::string owner = value.component.empty() ? object.Name() : object.Name() + '+' + value.component;
-  return owner + " has no field " + QuotedName(value.field);
+  Fail(value.line, owner + " has no field " + QuotedName(value.field));
 }
 
-std::string ClipBinding::BindField(std::size_t valueIndex, Tracked& owner, const ClassInfo& info,
-                                   const Field& field) {
+/// Binds a value that isn't a field: "active", or a value of the renderer's material, such as _FadeLine.
+/// Returns false for all others.
+bool ClipBinding::BindNonField(std::size_t valueIndex, SceneObject& object) {
+  const Clips::Value& value = clips->values[valueIndex];
+  if (value.component.empty() && value.field == "active") {
+    targets[valueIndex].kind = Kind::ObjectActive;
+    targets[valueIndex].owner = &object;
+    SetType(valueIndex, TypeOf<bool>());
+    return true;
+  }
+  if (!value.field.starts_with('_')) return false;
+  for (auto& b : object.Behaviours())
+    if (IsMeant(*b, value.component) && BindMaterialValue(valueIndex, *b)) return true;
+  return false;
+}
+
+/// To save time, tries the field to which the value was bound in an earlier object. Returns false if this
+/// object lacks its class, or if the field must be searched for.
+bool ClipBinding::BindToLastField(std::size_t valueIndex, SceneObject& object) {
+  const Clips::Value& value = clips->values[valueIndex];
+  const ClassInfo& objectClass = ClassOf<SceneObject>();
+  if (value.lastClass == &objectClass) {
+    // The fields of a Rect come before the object's own.
+    if (FindBehaviour(object, RectClass())) return false;
+    BindField(valueIndex, object, objectClass, *value.lastField);
+    return true;
+  }
+  Behaviour* behaviour = FindBehaviour(object, value.lastClass);
+  if (!behaviour) return false;
+  BindField(valueIndex, *behaviour, behaviour->Class(), *value.lastField);
+  return true;
+}
+
+void ClipBinding::BindField(std::size_t valueIndex, Tracked& owner, const ClassInfo& info,
+                            const Field& field) {
   Clips::Value& value = clips->values[valueIndex];
   Target& target = targets[valueIndex];
   value.lastClass = &info;
@@ -105,8 +143,10 @@ std::string ClipBinding::BindField(std::size_t valueIndex, Tracked& owner, const
   // Writes `enabled` through SetEnabled, which calls Enabled or Disabled.
   static const ClassInfo& behaviourClass = ClassOf<Behaviour>();
   const bool isEnabledFlag = field.name == "enabled" && info.Is(behaviourClass);
-  target.kind = isEnabledFlag ? Kind::BehaviourEnabled : field.type->floats ? Kind::Numbers : Kind::Discrete;
-  return SetType(valueIndex, *field.type);
+  target.kind = isEnabledFlag            ? Kind::BehaviourEnabled
+                : field.type->floatCount ? Kind::Numbers
+                                         : Kind::Discrete;
+  SetType(valueIndex, *field.type);
 }
 
 /// Binds a value of the renderer's material. Returns false if the material has no such value.
@@ -120,19 +160,17 @@ bool ClipBinding::BindMaterialValue(std::size_t valueIndex, Behaviour& renderer)
   target.address = materialValues;
   target.onChanged = renderer.Class().onChanged;
   target.kind = Kind::MaterialValue;
+  SetType(valueIndex, TypeOf<Vec4>());
   return true;
 }
 
-/// The type is known only when a value is bound for the first time. Later objects must have the same type: if
-/// not, returns an error message.
-std::string ClipBinding::SetType(std::size_t valueIndex, const ValueType& type) {
-  const ValueType* knownType = clips->values[valueIndex].type;
-  if (knownType == &type) return {};
-  if (knownType)
-    return "this field has the type " + std::string(type.name) + " here, but " +
-           std::string(knownType->name) + " in another object with the same clips";
-  clips->SetType(valueIndex, type);
-  return {};
+/// The type is known only when a value is bound for the first time. Later objects must have the same type.
+void ClipBinding::SetType(std::size_t valueIndex, const ValueType& type) {
+  const Clips::Value& value = clips->values[valueIndex];
+  if (!value.type) return clips->SetType(valueIndex, type);
+  if (value.type != &type)
+    Fail(value.line, "this field has the type " + std::string(type.name) + " here, but " +
+                         std::string(value.type->name) + " in another object with the same clips");
 }
 
 /// Reads the present numbers of an animated value: all of a field, or a single one such as colour.a.
@@ -177,29 +215,17 @@ bool ClipBinding::WriteDiscrete(Target& target, const ValueType& type, const voi
     static_cast<Behaviour&>(*target.owner).SetEnabled(*static_cast<const bool*>(value));
     return false;
   }
-  static const CopyMap noReferences;  // references in the value keep their targets
-  type.copy(target.address, value, noReferences);
+  CopyKeepingReferences(type, target.address, value);
   return true;
 }
 
 void ClipBinding::ApplyPose(const Clip& clip, float time, float blend) {
   bool hasChanged = false;
   for (std::size_t i = 0; i < clip.tracks.size(); ++i) {
-    const Clip::Track& track = clip.tracks[i];
-    Target& target = targets[track.valueIndex];
+    const Target& target = targets[clip.tracks[i].valueIndex];
     if (!target.owner) continue;
-    if (track.numbersPerKey == 0) {  // can't be blended, such as a sprite or text
-      hasChanged |= WriteDiscrete(target, *clips->values[track.valueIndex].type, track.DiscreteValueAt(time));
-    } else {
-      float numbers[4];
-      track.Interpolate(time, numbers);
-      if (blend < 1)
-        for (int k = 0; k < track.numbersPerKey; ++k)
-          numbers[k] = Lerp(target.blendStart[k], numbers[k], blend);
-      hasChanged |= WriteNumbers(target, track.valueIndex, numbers, track.numbersPerKey);
-    }
-    // If several tracks in a row change the same owner, calls its onChanged only once, after the last of
-    // them.
+    hasChanged |= WriteTrack(clip.tracks[i], time, blend);
+    // If several tracks in a row change the same owner, calls its onChanged only after the last of them.
     const bool isLastOfOwner =
         i + 1 == clip.tracks.size() || targets[clip.tracks[i + 1].valueIndex].owner != target.owner;
     if (hasChanged && isLastOfOwner) {
@@ -207,6 +233,19 @@ void ClipBinding::ApplyPose(const Clip& clip, float time, float blend) {
       CallOnChanged(target);
     }
   }
+}
+
+/// Writes a track's value at `time`. A `blend` below 1 mixes it with the value from RememberForBlend().
+bool ClipBinding::WriteTrack(const Clip::Track& track, float time, float blend) {
+  Target& target = targets[track.valueIndex];
+  const bool canBeBlended = track.numbersPerKey > 0;  // unlike a sprite or text
+  if (!canBeBlended)
+    return WriteDiscrete(target, *clips->values[track.valueIndex].type, track.DiscreteValueAt(time));
+  float numbers[4];
+  track.Interpolate(time, numbers);
+  if (blend < 1)
+    for (int k = 0; k < track.numbersPerKey; ++k) numbers[k] = Lerp(target.blendStart[k], numbers[k], blend);
+  return WriteNumbers(target, track.valueIndex, numbers, track.numbersPerKey);
 }
 
 void ClipBinding::CallOnChanged(const Target& target) {
@@ -227,19 +266,20 @@ void ClipBinding::KeepSetupPose() {
   for (std::size_t i = 0; i < targets.size(); ++i) {
     const Target& target = targets[i];
     if (!target.owner) continue;
-    if (target.HasNumbers()) {
+    if (target.HasNumbers())
       ReadNumbers(target, i, setupPose[i].numbers.data());
-      continue;
-    }
-    // A value that can't be blended, such as a sprite or text.
-    const ValueType& type = *clips->values[i].type;
-    setupPose[i].discrete = type.make();
-    if (target.kind == Kind::ObjectActive)  // isn't a field that could be copied
-      *static_cast<bool*>(setupPose[i].discrete.get()) =
-          static_cast<SceneObject&>(*target.owner).ActiveSelf();
     else
-      type.copy(setupPose[i].discrete.get(), target.address, CopyMap());
+      setupPose[i].discrete = CopyDiscrete(target, *clips->values[i].type);
   }
+}
+
+/// Returns a copy of a present value that can't be blended, such as a sprite, text or flag.
+std::shared_ptr<void> ClipBinding::CopyDiscrete(const Target& target, const ValueType& type) {
+  if (target.kind == Kind::ObjectActive)  // not a field, so it has no address
+    return std::make_shared<bool>(static_cast<SceneObject&>(*target.owner).ActiveSelf());
+  std::shared_ptr<void> copy = type.make();
+  CopyKeepingReferences(type, copy.get(), target.address);
+  return copy;
 }
 
 void ClipBinding::RestoreSetupPose() {
@@ -259,54 +299,46 @@ void ClipBinding::RestoreSetupPose() {
 }
 
 void ClipBinding::CallEvent(const Clip::Event& event, const Report& report) {
-  auto reportFault = [&](const std::string& fault) {
-    if (report) {
-      report(clips->Location(event.line) + fault);
-    } else if (!event.reported) {
-      event.reported = true;
-      Log::Error(clips->Location(event.line) + fault);
-    }
-  };
-  std::string pathFault;
-  SceneObject* object = FindByPath(*root, event.path, pathFault);
-  if (!object) {
-    // Without a fault, the path leads out of a template, to objects that aren't known yet.
-    if (!pathFault.empty()) reportFault(pathFault);
-    return;
+  try {
+    if (SceneObject* object = FindObject(event.path, event.line)) CallOperations(*object, event, report);
+  } catch (const ContentError& mistake) {
+    ReportMistake(mistake, report, event.hasLoggedMistake);
   }
+}
+
+/// Calls the event's operation on all behaviours of the object that have it. With `report`, only checks the
+/// event.
+void ClipBinding::CallOperations(SceneObject& object, const Clip::Event& event, const Report& report) {
   bool hasOperation = false;
-  for (std::size_t i = 0; i < object->Behaviours().size(); ++i) {  // the call may add behaviours
-    Behaviour* behaviour = object->Behaviours()[i].get();
+  for (std::size_t i = 0; i < object.Behaviours().size(); ++i) {  // the call may add behaviours
+    Behaviour* behaviour = object.Behaviours()[i].get();
     const Operation* operation =
         behaviour->Alive() ? behaviour->Class().FindOperation(event.operation) : nullptr;
     if (!operation) continue;
     hasOperation = true;
-    const std::string argumentFault = ParseArgument(event, *operation);
-    if (!argumentFault.empty()) {
-      reportFault(argumentFault);
-      continue;
+    try {
+      const void* argument = ParsedArgument(event, *operation);
+      if (!report) CatchAndLog(behaviour, [&] { operation->call(behaviour, argument); });
+    } catch (const ContentError& mistake) {
+      ReportMistake(mistake, report, event.hasLoggedMistake);
     }
-    const void* argument = event.cachedArgument.value.get();  // null if the operation takes none
-    if (!report) CatchAndLog(behaviour, [&] { operation->call(behaviour, argument); });
   }
-  if (!hasOperation) reportFault(object->Name() + " has no operation " + QuotedName(event.operation));
+  if (!hasOperation) Fail(event.line, object.Name() + " has no operation " + QuotedName(event.operation));
 }
 
-/// Converts the text of the event's argument to the type that the operation takes, and caches the result in
-/// the event. Returns an error message if the text doesn't fit the operation.
-std::string ClipBinding::ParseArgument(const Clip::Event& event, const Operation& operation) const {
+/// Returns the event's argument in the type that the operation takes, or null if it takes none. The text in
+/// content is only parsed at the first call.
+const void* ClipBinding::ParsedArgument(const Clip::Event& event, const Operation& operation) const {
   const ValueType* type = operation.argument;
-  if (event.hasArgument && !type) return event.operation + " takes no value";
-  if (!event.hasArgument && type) return event.operation + " needs a value, as in " + event.operation + "(…)";
-  if (event.cachedArgument.type == type) return {};  // already converted, or there is no argument
-  try {
+  if (event.hasArgument && !type) Fail(event.line, event.operation + " takes no value");
+  if (!event.hasArgument && type)
+    Fail(event.line, event.operation + " needs a value, as in " + event.operation + "(…)");
+  if (event.cachedArgument.type != type) {
     const auto value = type->make();
     type->read(value.get(), event.argument, TextContext(clips->File(), event.line));
     event.cachedArgument = {type, value};
-    return {};
-  } catch (const ContentError& e) {
-    return std::string(e.what()).substr(clips->Location(event.line).size());  // without the location
   }
+  return event.cachedArgument.value.get();
 }
 
 }  // namespace Engine

@@ -47,17 +47,24 @@ class ClipBinding {
     std::shared_ptr<void> discrete;  // null if the value consists of numbers
   };
 
-  // These four return an error text, which is empty on success. Wrong keys throw ContentError.
-  std::string BindValue(std::size_t valueIndex, SceneObject& object);
-  std::string BindField(std::size_t valueIndex, Tracked& owner, const ClassInfo& info, const Field& field);
-  std::string SetType(std::size_t valueIndex, const ValueType& type);
-  std::string ParseArgument(const Clip::Event& event, const Operation& operation) const;
+  SceneObject* FindObject(std::string_view path, int line) const;
+  void BindValue(std::size_t valueIndex, SceneObject& object);
+  bool BindToLastField(std::size_t valueIndex, SceneObject& object);
+  bool BindNonField(std::size_t valueIndex, SceneObject& object);
+  void BindField(std::size_t valueIndex, Tracked& owner, const ClassInfo& info, const Field& field);
   bool BindMaterialValue(std::size_t valueIndex, Behaviour& renderer);
+  void SetType(std::size_t valueIndex, const ValueType& type);
+  void CallOperations(SceneObject& object, const Clip::Event& event, const Report& report);
+  const void* ParsedArgument(const Clip::Event& event, const Operation& operation) const;
+  /// Throws ContentError with the line of the clip's file.
+  [[noreturn]] void Fail(int line, const std::string& mistake) const;
 
   void ReadNumbers(const Target& target, std::size_t valueIndex, float* numbers) const;
-  // These two return whether the caller must call CallOnChanged.
+  // These three return whether the caller must call CallOnChanged.
   bool WriteNumbers(const Target& target, std::size_t valueIndex, const float* numbers, int count);
   bool WriteDiscrete(Target& target, const ValueType& type, const void* value);
+  bool WriteTrack(const Clip::Track& track, float time, float blend);
+  static std::shared_ptr<void> CopyDiscrete(const Target& target, const ValueType& type);
   static void CallOnChanged(const Target& target);
 
   Clips* clips = nullptr;

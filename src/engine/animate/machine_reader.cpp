@@ -21,29 +21,37 @@ bool DefinesNode(const Tree::Line& line) { return line.head == "state" || line.h
 }  // namespace
 
 void MachineReader::ReadMachine(const Tree::Line& line) {
-  bool keepsOldValues = false;  // see CheckStartStatesSetAllValues
+  // The line "+Machine keep" allows start states that leave some animated values as they are.
+  bool mustSetAllValues = true;
   for (auto& pair : line.pairs) {
     if (!pair.key.empty() || pair.value != "keep") FailUnknownKeyword(pair, line.number, tree);
-    keepsOldValues = true;
+    mustSetAllValues = false;
   }
-  for (auto& child : line.children) {
-    if (child.head == "bool") ReadParameter(child, Machine::Kind::Bool);
-    if (child.head == "int") ReadParameter(child, Machine::Kind::Int);
-    if (child.head == "float") ReadParameter(child, Machine::Kind::Float);
-    if (child.head == "trigger") ReadParameter(child, Machine::Kind::Trigger);
-    if (child.head == "clip") machine.clips.ReadClip(child, tree);
-  }
+  for (auto& child : line.children) ReadParameterOrClip(child);
   machine.nodes.emplace_back().line = line.number;  // node 0 is the whole machine
   // Adds the names of all states first, so that transitions can lead to later ones.
   AddNodes(line.children, /*parent=*/0);
   ReadMachineLines(line.children, /*machineIndex=*/0, /*inherited=*/{});
-  // An animator copies the behaviours of all nodes into a single list. Each node has a range of it.
+  NumberBehaviours();
+  CheckClipsAreUsed();
+  if (mustSetAllValues) CheckStartStatesSetAllValues();
+}
+
+/// Reads a line such as "bool Open no" or "clip In length=0.3". Skips all other lines.
+void MachineReader::ReadParameterOrClip(const Tree::Line& line) {
+  if (line.head == "bool") ReadParameter(line, Machine::Kind::Bool);
+  if (line.head == "int") ReadParameter(line, Machine::Kind::Int);
+  if (line.head == "float") ReadParameter(line, Machine::Kind::Float);
+  if (line.head == "trigger") ReadParameter(line, Machine::Kind::Trigger);
+  if (line.head == "clip") machine.clips.ReadClip(line, tree);
+}
+
+/// Gives each node its range in the list of all behaviours, which each animator copies.
+void MachineReader::NumberBehaviours() {
   for (auto& node : machine.nodes) {
     node.firstBehaviour = machine.behaviourCount;
     machine.behaviourCount += node.behaviours.size();
   }
-  CheckClipsAreUsed();
-  if (!keepsOldValues) CheckStartStatesSetAllValues();
 }
 
 void MachineReader::ReadParameter(const Tree::Line& line, Machine::Kind kind) {

@@ -13,7 +13,9 @@ class MachineReader {
   using Lines = std::vector<Tree::Line>;
   using Transitions = std::vector<Machine::Transition>;
 
+  void ReadParameterOrClip(const Tree::Line& line);
   void ReadParameter(const Tree::Line& line, Machine::Kind kind);
+  void NumberBehaviours();
   void AddNodes(const Lines& lines, std::size_t parent);
   void ReadMachineLines(const Lines& lines, std::size_t machineIndex, Transitions inherited);
   void ReadMachineLine(const Tree::Line& line, std::size_t machineIndex);

@@ -7,14 +7,13 @@ float ClipPlayback::TimeInClip() const {
   return static_cast<float>(loop ? std::fmod(time, length) : std::min(time, length));
 }
 
-bool ClipPlayback::Advance(double newTime, ClipBinding& binding, const Tracked& owner,
-                           const std::uint32_t& revision) {
+bool ClipPlayback::Advance(double newTime, ClipBinding& binding,
+                           const std::function<bool()>& isStillPlaying) {
   const bool isFirstCall = !hasBegun;
   const double oldTime = time;
   hasBegun = true;
   time = newTime;
   if (!clip || clip->events.empty()) return true;
-  const std::uint32_t oldRevision = revision;
   const double length = static_cast<double>(clip->length);
   // Starts one round early, in case the division has rounded up.
   double round = loop ? std::max(0., std::floor(oldTime / length) - 1) : 0;
@@ -25,7 +24,7 @@ bool ClipPlayback::Advance(double newTime, ClipBinding& binding, const Tracked& 
       if (isPast || eventTime > newTime) continue;
       time = eventTime;  // for code that the event calls
       binding.CallEvent(event);
-      if (!owner.Alive() || revision != oldRevision) return false;
+      if (!isStillPlaying()) return false;
     }
     if (!loop) break;
   }

@@ -1,5 +1,7 @@
 // Plays a clip, once or in a loop, and calls its events on the way.
 #pragma once
+#include <functional>
+
 #include "engine/animate/clip_binding.h"
 
 namespace Engine {
@@ -12,9 +14,9 @@ struct ClipPlayback {
   /// The time since the clip has started its present round.
   float TimeInClip() const;
 
-  /// Advances to `newTime` and calls the events on the way. Returns false if an event has destroyed `owner`
-  /// (the animator or skeleton) or changed its `revision`.
-  bool Advance(double newTime, ClipBinding& binding, const Tracked& owner, const std::uint32_t& revision);
+  /// Advances to `newTime` and calls the events on the way. An event may end the clip, for example by playing
+  /// another one. `isStillPlaying` is asked after each event. As soon as it returns false, so does Advance.
+  bool Advance(double newTime, ClipBinding& binding, const std::function<bool()>& isStillPlaying);
 
   /// Set by the first Advance. Later calls skip events at exactly `time`, which have been called already.
   bool hasBegun = false;

@@ -53,14 +53,15 @@ float Skeleton::Play(std::string_view name, bool loop) {
     Log::Error(LogName() + ": unknown clip \"" + std::string(name) + '"');
     return 0;
   }
-  ++revision;  // ends the step that may have caused this call
+  // If an event of the old clip has called this function, the old clip's Step is still running. This ends it.
+  ++playCount;
   playback = {clip, loop};
   clipBinding.ForgetWritten();  // so that the first pose sets all values
   return clip->length;
 }
 
 void Skeleton::Clear() {
-  ++revision;
+  ++playCount;
   playback = {};
 }
 
@@ -112,9 +113,11 @@ void Skeleton::Step(double seconds) {
   if (hasEnded) return;
   // A new clip shows its first pose, so no time passes in its first step.
   const double passed = playback.hasBegun ? seconds * static_cast<double>(timeScale) : 0;
-  // Calls the clip's events. One of them may play another clip or destroy this skeleton.
-  const bool goesOn = playback.Advance(playback.time + passed, clipBinding, *this, revision);
-  if (goesOn) ApplyPose();
+  // Advance calls the clip's events. One of them may play another clip or destroy this skeleton.
+  const auto isStillPlaying = [this, oldPlayCount = playCount] {
+    return Alive() && playCount == oldPlayCount;
+  };
+  if (playback.Advance(playback.time + passed, clipBinding, isStillPlaying)) ApplyPose();
 }
 
 void Skeleton::ApplyPose() {

@@ -75,8 +75,8 @@ class Skeleton : public Behaviour {
   ClipBinding clipBinding, skinBinding;
   const Clip* currentSkin = nullptr;  // null: the default skin
   ClipPlayback playback;
-  std::uint32_t revision = 0;  // changes with each Play and Clear
-  bool isListed = false;       // in the list of Animation
+  std::uint32_t playCount = 0;  // calls of Play and Clear
+  bool isListed = false;        // in the list of Animation
 };
 
 }  // namespace Engine

@@ -16,13 +16,15 @@ class Tweens {
     double createdAt = 0;
     float delay = 0, seconds = 0;
     Ease ease = Ease::Linear;
-    Floats from{}, to{}, punch{};
+    Floats from{}, to{};
+    Floats swingSize{};           // of a punch, which swings around `to`
     int halfSwingsPerSecond = 0;  // of a punch
     bool isPunch = false, isTurn = false, hasBegun = false, isOver = false;
     Listener<> onStart, onDone;
 
     /// Returns the value when this fraction of the tween's time has passed.
     Floats ValueAt(float fraction) const;
+    float SwingAt(float fraction) const;
     void SetStartValue();
   };
 
@@ -87,13 +89,17 @@ Floats Tweens::Movement::ValueAt(float fraction) const {
   if (fraction >= 1) return to;
   Floats result;
   const float progress = Eased(ease, fraction);
+  const float swing = isPunch ? SwingAt(fraction) : 0;  // a punch swings around its final value
+  for (std::size_t i = 0; i < result.size(); ++i)
+    result[i] = Lerp(from[i], to[i], progress) + swingSize[i] * swing;
+  return result;
+}
+
+/// Returns how far a punch has swung, from -1 to 1. It swings to both sides, and less and less until the end.
+float Tweens::Movement::SwingAt(float fraction) const {
   // A whole number of half swings, so that the swinging ends smoothly.
   const float halfSwings = std::max(2.f, std::round(static_cast<float>(halfSwingsPerSecond) * seconds));
-  // Swings to both sides, and less and less until the end.
-  const float swing = isPunch ? std::sin(fraction * halfSwings * 3.14159265f) * (1 - fraction) : 0;
-  for (std::size_t i = 0; i < result.size(); ++i)
-    result[i] = Lerp(from[i], to[i], progress) + punch[i] * swing;
-  return result;
+  return std::sin(fraction * halfSwings * 3.14159265f) * (1 - fraction);
 }
 
 /// Starts a movement after its delay. Returns false if OnStart has stopped the tween.
@@ -191,7 +197,7 @@ Tween Tween::Punch(SceneObject& o, Vec3 by, float seconds, int vibrato) {
   const Tween tween = Change<LocalScale, SetLocalScale>(o, Vec3(1), seconds);
   auto& movement = Tweens::All().movements.back();
   movement.isPunch = true;
-  movement.punch = {by.x, by.y, by.z};
+  movement.swingSize = {by.x, by.y, by.z};
   movement.halfSwingsPerSecond = vibrato;
   return tween;
 }

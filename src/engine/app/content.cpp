@@ -52,10 +52,12 @@ bool HasShaders(const Bundle* bundle) {
   return std::any_of(files.begin(), files.end(), [](auto& file) { return file.Extension() == "glsl"; });
 }
 
-/// Reads the names of the layers, which must be known before any other content is read.
-void ReadLayerNames(const Bundle& game) {
-  if (const BundleEntry* layers = game.Text("layers"))
-    ReadLayers(Tree(std::string(layers->source), std::string(layers->Text())));
+/// Reads layers.tree, which only the bundle "game" has. All other content refers to layers by their names, so
+/// these must be known first.
+void ReadLayerNames() {
+  for (const auto& bundle : Assets::Bundles())
+    if (const BundleEntry* layers = bundle->Text("layers"))
+      ReadLayers(Tree(std::string(layers->source), std::string(layers->Text())));
 }
 
 /// Opens the bundles in `folder`, and returns those that CheckContent must check. The others are only opened
@@ -110,7 +112,7 @@ void OpenContent(const std::string& toolsBundle) {
     Assets::Add(
         std::make_shared<Bundle>(file.substr(file.find('/') + 1), std::move(opened), "file://" + path));
   }
-  ReadLayerNames(*Assets::Bundles()[0]);  // from the bundle "game"
+  ReadLayerNames();
 }
 
 void CheckOpenContent() {
@@ -136,9 +138,8 @@ void CheckOpenContent() {
 }
 
 bool CheckContent(const std::string& folder, const std::string& toolsBundle) {
-  if (!std::ranges::all_of(packedFolders, [&](const char* subfolder) {
-        return fs::is_directory(fs::path(folder) / subfolder);
-      })) {
+  const auto exists = [&](const char* subfolder) { return fs::is_directory(fs::path(folder) / subfolder); };
+  if (!std::ranges::all_of(packedFolders, exists)) {
     std::fprintf(stderr, "%s: no packed content in this folder. ./dev pack makes it\n", folder.c_str());
     return false;
   }
@@ -146,7 +147,7 @@ bool CheckContent(const std::string& folder, const std::string& toolsBundle) {
   const auto addMistake = [&mistakes](const std::string& mistake) { mistakes.insert(mistake); };
   const std::vector<Bundle*> bundles = OpenBundlesToCheck(folder, toolsBundle, addMistake);
   try {
-    for (const auto& bundle : Assets::Bundles()) ReadLayerNames(*bundle);
+    ReadLayerNames();               // other content refers to layers by their names
   } catch (const ContentError&) {}  // ContentCheck::Run reports such mistakes
   const auto graphics = StartGraphicsForShaders(bundles);
   const auto& languages = Terms::Languages();

@@ -70,8 +70,9 @@ bool EditValue(std::string_view fieldName, const ValueType& type, void* value, R
     case Kind::Colour: return ImGui::ColorEdit4(name, static_cast<float*>(value));
     case Kind::Number:
     case Kind::Vector:
-      if (!type.floats) return EditText(name, type, value);  // such as an integer
-      return ImGui::DragScalarN(name, ImGuiDataType_Float, value, type.floats, 0.01f, nullptr, nullptr, "%g");
+      if (!type.floatCount) return EditText(name, type, value);  // such as an integer
+      return ImGui::DragScalarN(name, ImGuiDataType_Float, value, type.floatCount, 0.01f, nullptr, nullptr,
+                                "%g");
     case Kind::Text: return EditText(name, type, value);
     case Kind::Enumeration: return EditChoice(name, type, value);
     case Kind::Record: return EditRecord(name, type, value, clickedObject);

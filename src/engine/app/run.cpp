@@ -154,15 +154,15 @@ Session::Session(const Program& program, const Options& options) : program(progr
   // A trial, as with ./play --level 3, uses temporary files. So does a run without a window, unless it names
   // a profile or folder.
   if (!isTrial && (options.Windowed() || !options.profile.empty() || !options.data.empty())) OpenProfile();
-  // Without a window, or with a robot that plays, the clocks follow the frames, so that a run can be
-  // repeated.
-  if (!options.Windowed() || program.beforeFrame) BeginSimulation();
-  OpenContent(program.bundle);
-  if (options.Windowed()) CheckOpenContent();
-  if (options.seed >= 0) {  // a run with a window may have no simulation, which would do this itself
+  const bool isPlayedByRobot = program.beforeFrame != nullptr;
+  if (!options.Windowed() || isPlayedByRobot) {
+    BeginSimulation();  // the clocks follow the frames, so that the run can be repeated
+  } else if (options.seed >= 0) {
     Random::Gameplay().Seed(options.seed);
     Random::Visuals().Seed(options.seed);
   }
+  OpenContent(program.bundle);
+  if (options.Windowed()) CheckOpenContent();
   OpenScreen();
   if (!options.script.empty()) InputScript::Start(options.script, ReadFile(options.script));
   if (!options.record.empty()) InputScript::Record();

@@ -44,15 +44,11 @@ double SecondsAsleep() {
 /// delay each frame by up to a second.
 void SetVerticalSync(bool on) { SDL_GL_SetSwapInterval(on ? 1 : 0); }
 
-/// Whether the left mouse button is held, as far as SDL knows from events.
-bool IsButtonHeldForSdl() { return SDL_GetMouseState(nullptr, nullptr) & SDL_BUTTON_LMASK; }
+/// Asks the desktop whether the left mouse button is held.
+bool IsButtonHeld() { return SDL_GetGlobalMouseState(nullptr, nullptr) & SDL_BUTTON_LMASK; }
 
-/// Whether the left mouse button is held, as the desktop reports it.
-bool IsButtonReallyHeld() { return SDL_GetGlobalMouseState(nullptr, nullptr) & SDL_BUTTON_LMASK; }
-
-/// Whether SDL has missed that the mouse button was released, as can happen while the window is minimised.
-/// SDL then drops the next press.
-bool HasMissedRelease() { return IsButtonHeldForSdl() && !IsButtonReallyHeld(); }
+/// Whether the events that SDL has seen say that the left mouse button is held.
+bool SdlBelievesButtonIsHeld() { return SDL_GetMouseState(nullptr, nullptr) & SDL_BUTTON_LMASK; }
 
 /// Whether a mouse button or finger goes down. Ignores the click that SDL also sends for each tap.
 bool IsPress(const SDL_Event& event) {
@@ -112,7 +108,8 @@ Window::Window(const std::string& title, int width, int height, const Bitmap& ic
       width && height ? WindowPlacement{.width = width, .height = height} : FitToDesktop();
   Graphics::AskForContext();
   SDL_FlushEvents(SDL_FIRSTEVENT, SDL_LASTEVENT);  // of an earlier window
-  window = std::exchange(windowLeftOpen, nullptr);
+  window = windowLeftOpen;
+  windowLeftOpen = nullptr;
   if (!window)
     window = SDL_CreateWindow(title.c_str(), placement.left, placement.top, placement.width, placement.height,
                               SDL_WINDOW_OPENGL | SDL_WINDOW_RESIZABLE | SDL_WINDOW_ALLOW_HIGHDPI);
@@ -144,13 +141,14 @@ void Window::FollowSize() {
 }
 
 /// Whether the device has slept since the last call. Desktops send no event for that.
-bool Window::HasSlept() {
-  const double before = std::exchange(secondsAsleep, SecondsAsleep());
+bool Window::HasSleptSinceLastCall() {
+  const double before = secondsAsleep;
+  secondsAsleep = SecondsAsleep();
   return secondsAsleep - before > shortestDeviceSleep;
 }
 
 void Window::TakeEvents() {
-  if (HasSlept() && !App::Paused()) {
+  if (HasSleptSinceLastCall() && !App::Paused()) {
     // The sleep is over, but the listeners of App::OnPause must still learn of it.
     SetInBackground(true);
     SetInBackground(false);
@@ -158,22 +156,24 @@ void Window::TakeEvents() {
   // With null, SDL only waits, and leaves the event to the loop below.
   if (App::Paused() && !SDL_WaitEventTimeout(nullptr, longestEventWait)) return;
   SDL_Event event;
-  while (SDL_PollEvent(&event)) {
-    if (viewer && viewer->HandleEvent(event)) continue;  // for the developers' object viewer
-    if (event.type == SDL_QUIT) App::Quit();
-    if (event.type == SDL_APP_DIDENTERBACKGROUND) SetInBackground(true);
-    if (event.type == SDL_APP_DIDENTERFOREGROUND) SetInBackground(false);
-    if (IsPress(event)) {
-      const bool onlyActivatesWindow = event.common.timestamp <= activationClickUntil;
-      activationClickUntil = 0;
-      if (onlyActivatesWindow) continue;  // in the game, it would shoot a bubble
-    }
-    if (event.type == SDL_WINDOWEVENT)
-      HandleWindowEvent(event);
-    else
-      TakeInput(event);
+  while (SDL_PollEvent(&event)) HandleEvent(event);
+  if (sdlMissedRelease) ReplaceMissingPress();
+}
+
+void Window::HandleEvent(const SDL_Event& event) {
+  if (viewer && viewer->HandleEvent(event)) return;  // for the developers' object viewer
+  if (IsPress(event)) {
+    const bool onlyActivatesWindow = event.common.timestamp <= activationClickUntil;
+    activationClickUntil = 0;         // the next press counts
+    if (onlyActivatesWindow) return;  // in the game, it would shoot a bubble
   }
-  if (sdlDropsNextPress) AddDroppedPress();  // once the mouse button is pressed
+  switch (event.type) {
+    case SDL_QUIT: return App::Quit();
+    case SDL_APP_DIDENTERBACKGROUND: return SetInBackground(true);
+    case SDL_APP_DIDENTERFOREGROUND: return SetInBackground(false);
+    case SDL_WINDOWEVENT: return HandleWindowEvent(event);
+    default: return TakeInput(event);
+  }
 }
 
 /// Reacts when the window is hidden, shown or resized, and when it gains or loses the keyboard focus.
@@ -188,7 +188,7 @@ void Window::HandleWindowEvent(const SDL_Event& event) {
       activationClickUntil = event.common.timestamp + activationClickTime;
       SetVerticalSync(true);
       App::OnFocus()(true);
-      sdlDropsNextPress = HasMissedRelease();  // of the mouse button
+      sdlMissedRelease = SdlBelievesButtonIsHeld() && !IsButtonHeld();  // while the window was minimised
       break;
     case SDL_WINDOWEVENT_FOCUS_LOST:
       activationClickUntil = std::numeric_limits<std::uint32_t>::max();  // until the window has the focus
@@ -204,15 +204,16 @@ void Window::HandleWindowEvent(const SDL_Event& event) {
   }
 }
 
-/// Adds the event for a press of the mouse button that SDL has dropped. Does nothing before that press.
-void Window::AddDroppedPress() {
-  const bool isPressedInWindow = IsButtonReallyHeld() && SDL_GetMouseFocus() == window;
+/// While SDL believes that the mouse button is held, it reports no press. So after a missed release, this
+/// function waits for the next press, and adds the event that SDL leaves out.
+void Window::ReplaceMissingPress() {
+  const bool isPressedInWindow = IsButtonHeld() && SDL_GetMouseFocus() == window;
   if (!isPressedInWindow) {
-    // The press has yet to come. SDL won't drop it if it has noticed the release after all.
-    sdlDropsNextPress = IsButtonHeldForSdl();
+    // The press has yet to come. If SDL notices the release before that, it will report the press itself.
+    sdlMissedRelease = SdlBelievesButtonIsHeld();
     return;
   }
-  sdlDropsNextPress = false;
+  sdlMissedRelease = false;
   SDL_Event press{};
   press.type = SDL_MOUSEBUTTONDOWN;
   press.button.windowID = SDL_GetWindowID(window);

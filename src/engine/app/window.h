@@ -35,14 +35,15 @@ class Window {
 
  private:
   void FollowSize();
+  void HandleEvent(const SDL_Event& event);
   void HandleWindowEvent(const SDL_Event& event);
-  void AddDroppedPress();
-  bool HasSlept();
+  void ReplaceMissingPress();
+  bool HasSleptSinceLastCall();
 
   SDL_Window* window = nullptr;
   void* context = nullptr;
-  double secondsAsleep;            // the value of SecondsAsleep() at the last call of TakeEvents
-  bool sdlDropsNextPress = false;  // of the mouse button, see HasMissedRelease
+  double secondsAsleep;           // the value of SecondsAsleep() at the last call of TakeEvents
+  bool sdlMissedRelease = false;  // of the mouse button, see ReplaceMissingPress
   /// In ms. A press before this time only brings the window to the front.
   std::uint32_t activationClickUntil = 0;
   std::optional<Graphics> graphics;

@@ -36,21 +36,23 @@ std::unique_ptr<Resource> Resource::FromLine(const Tree::Line& line, const Tree&
   std::unique_ptr<Resource> asset(static_cast<Resource*>(info->make()));
   asset->info = info;
   asset->name = className;
-  // Null unless all mistakes are being collected, instead of failing at the first.
-  const Mistakes* mistakes = Mistakes::Collecting();
-  const std::size_t mistakesBefore = mistakes ? mistakes->All().size() : 0;
+  // A check of content collects all mistakes, so ReadLine goes on after the first. Otherwise, it throws.
+  const std::size_t oldMistakeCount = Mistakes::Count();
   asset->ReadLine(line, {tree, line.number});
-  if (mistakes && mistakes->All().size() > mistakesBefore) return asset;  // AfterRead needs correct fields
-  Mistakes::Collect([&] {
-    try {
-      asset->AfterRead();
-    } catch (const ContentError&) {
-      throw;  // already names the file and line
-    } catch (const std::exception& e) {
-      tree.Fail(line.number, e.what());
-    }
-  });
+  const bool hasCorrectFields = Mistakes::Count() == oldMistakeCount;
+  if (hasCorrectFields) Mistakes::CollectOrThrow([&] { asset->CallAfterRead(line, tree); });
   return asset;
+}
+
+/// Adds the file and line to an exception from AfterRead.
+void Resource::CallAfterRead(const Tree::Line& line, const Tree& tree) {
+  try {
+    AfterRead();
+  } catch (const ContentError&) {
+    throw;  // already names the file and line
+  } catch (const std::exception& e) {
+    tree.Fail(line.number, e.what());
+  }
 }
 
 std::unique_ptr<Resource> Detail::ReadTextAsset(Bundle& bundle, std::string_view path) {

@@ -34,6 +34,7 @@ class Resource : public Tracked {
   virtual void AfterRead() {}
 
  private:
+  void CallAfterRead(const Tree::Line& line, const Tree& tree);
   template <class T>
   friend class Asset;
   friend class Bundle;

@@ -70,15 +70,17 @@ Resource* Bundle::LoadAsset(std::string_view path, Detail::AssetMaker maker) {
   // the caller catches Ended and asks for the asset again in a later frame.
   const bool mustWaitForLaterFrame = slice && slice->loaded && slice->Over();
   if (mustWaitForLaterFrame) throw Assets::Slice::Ended();
-  std::unique_ptr<Resource> asset = maker(*this, path);
-  if (!asset) return nullptr;
-  asset->path = path;
-  asset->name = path.substr(path.rfind('/') + 1);
-  asset->home = shared_from_this();
+  std::unique_ptr<Resource> made = maker(*this, path);
+  if (!made) return nullptr;
+  made->path = path;
+  made->name = path.substr(path.rfind('/') + 1);
+  made->home = shared_from_this();
   if (slice) slice->loaded = true;
-  // From now on, the asset is freed when the last Asset<> that refers to it is gone.
-  const Asset<Resource> held = asset.release();
-  return loaded.emplace(path, Loaded{maker, held.Get(), held})->second.asset;
+  // From now on, the asset is freed with its last reference. One of them is `held`, until Assets::Unload,
+  // Assets::FreeUnused or Close drops it.
+  Resource* asset = made.release();
+  loaded.emplace(path, Loaded{.maker = maker, .asset = asset, .held = asset});
+  return asset;
 }
 
 /// Called when the asset is destroyed.
@@ -113,7 +115,7 @@ Bundle* Assets::Reopen(std::string_view address, std::string_view hash) {
   return nullptr;
 }
 
-Bundle* Assets::ReopenWithoutHash(std::string_view address, std::string_view hash) {
+Bundle* Assets::AddHashToOpenBundle(std::string_view address, std::string_view hash) {
   for (auto& bundle : CurrentAssets().bundles)
     if (bundle->address == address && bundle->hash.empty()) {
       bundle->hash = hash;

@@ -62,9 +62,9 @@ class Assets {
   /// Returns the bundle if it is open, or opens it again if some of its assets are still in use. Otherwise
   /// returns null.
   static Bundle* Reopen(std::string_view address, std::string_view hash);
-  /// Returns the bundle that was opened from this address without a hash, and gives it this one, which the
-  /// caller has checked. Returns null if there is no such bundle.
-  static Bundle* ReopenWithoutHash(std::string_view address, std::string_view hash);
+  /// If a bundle was opened from this address without a hash, gives it this one, which the caller has
+  /// checked, and returns the bundle. Otherwise returns null.
+  static Bundle* AddHashToOpenBundle(std::string_view address, std::string_view hash);
   /// Adds a bundle of texts that a developer or test has written. It is searched before all others.
   static Bundle& AddText(const std::map<std::string, std::string>& files);
 

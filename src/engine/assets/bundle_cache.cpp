@@ -89,7 +89,7 @@ bool HashFile(Job& job, double deadline) {
 /// Called when the job's file has been checked. Returns the bundle, which is then open.
 Bundle& AddToAssets(Job& job) {
   // OpenContent may have opened this bundle already, without a hash.
-  if (Bundle* open = Assets::ReopenWithoutHash(job.address, job.hash)) return *open;
+  if (Bundle* open = Assets::AddHashToOpenBundle(job.address, job.hash)) return *open;
   const std::string name = job.address.substr(job.address.rfind('/') + 1);
   return Assets::Add(std::make_shared<Bundle>(name, std::move(job.file), job.address, job.hash));
 }

@@ -46,7 +46,7 @@ PackedMesh PackedMesh::Read(Bytes data) {
   mesh.bones = TakeItems<Mat4>(data, header.bones);
   mesh.palette = TakeItems<PackedTone>(data, header.tones);
   mesh.vertices = TakeItems<ModelVertex>(data, header.vertices);
-  mesh.indices = data;  // all that is left
+  mesh.indexBytes = data;  // all that is left
   // The number of triangles with an outline. Damaged data may claim more than there are.
   mesh.outlined = std::min(header.outlined, std::uint32_t(mesh.Triangles()));
   return mesh;
@@ -59,12 +59,12 @@ std::vector<std::byte> PackedMesh::Write(const PackedMesh& mesh) {
                           .bones = std::uint32_t(mesh.bones.size()),
                           .tones = std::uint32_t(mesh.palette.size()),
                           .vertices = std::uint32_t(mesh.vertices.size()),
-                          .indexBytes = std::uint32_t(mesh.indices.size()),
+                          .indexBytes = std::uint32_t(mesh.indexBytes.size()),
                           .outlined = mesh.outlined,
                           .unused = {}};
   std::vector<std::byte> data;
   for (const Bytes piece : {Bytes(std::as_bytes(std::span(&header, 1))), std::as_bytes(mesh.bones),
-                            std::as_bytes(mesh.palette), std::as_bytes(mesh.vertices), mesh.indices})
+                            std::as_bytes(mesh.palette), std::as_bytes(mesh.vertices), mesh.indexBytes})
     data.insert(data.end(), piece.begin(), piece.end());
   return data;
 }

@@ -39,11 +39,11 @@ struct PackedMesh {
   std::span<const Mat4> bones;  // matrices from the mesh's space into each bone's, in the rest pose
   std::span<const PackedTone> palette;
   std::span<const ModelVertex> vertices;
-  Bytes indices;               // of IndexSize bytes each; triangles run clockwise
+  Bytes indexBytes;            // of IndexSize bytes each; triangles run clockwise
   std::uint32_t outlined = 0;  // number of triangles with an outline; they come first
 
   std::size_t IndexSize() const { return vertices.size() > 0x10000 ? 4 : 2; }
-  std::size_t Triangles() const { return indices.size() / IndexSize() / 3; }
+  std::size_t Triangles() const { return indexBytes.size() / IndexSize() / 3; }
 
   /// Checks only the header. The result has no vertices if the data isn't a mesh.
   static PackedMesh Read(Bytes data);

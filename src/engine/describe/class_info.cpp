@@ -66,7 +66,7 @@ class FieldReader {
 
   void ReadPairs(const std::vector<Tree::Pair>& pairs, int line) {
     for (auto& pair : pairs)
-      Mistakes::Collect([&] {
+      Mistakes::CollectOrThrow([&] {
         if (pair.key.empty())
           tree.Fail(line,
                     "expected a field and its value, as in size=3, got \"" + std::string(pair.value) + '"');
@@ -79,7 +79,7 @@ class FieldReader {
         ReadPairs(line.pairs, line.number);
         ReadLines(line.children);
       } else {
-        Mistakes::Collect([&] { ReadBehind(FindNewField(line.head, line.number), line); });
+        Mistakes::CollectOrThrow([&] { ReadBehind(FindNewField(line.head, line.number), line); });
       }
     }
   }

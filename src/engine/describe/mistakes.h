@@ -20,10 +20,12 @@ class Mistakes {
   const std::vector<std::string>& All() const { return all; }
   void Add(std::string text);
 
-  static Mistakes* Collecting() { return current; }
-  /// Runs `call`. While mistakes are being collected, a mistake ends this call but not the caller.
+  /// Returns how many mistakes have been collected so far. Always 0 while none are being collected.
+  static std::size_t Count() { return current ? current->all.size() : 0; }
+  /// Runs `call`. If it throws a ContentError while mistakes are being collected, adds it to them. Otherwise,
+  /// the caller gets the exception.
   template <class F>
-  static void Collect(F&& call) {
+  static void CollectOrThrow(F&& call) {
     if (!current) return call();
     try {
       call();

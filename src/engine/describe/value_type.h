@@ -84,7 +84,7 @@ struct ValueType {
   };
   Kind kind;
   std::string_view name;         // for messages and the object viewer
-  int floats = 0;                // number of floats that a clip can animate
+  int floatCount = 0;            // numbers that a clip can blend: 1 for a float, 3 for a Vec3, 0 for a text
   const ClassInfo* (*record)();  // the description of a record's fields
   std::shared_ptr<void> (*make)();
   void (*read)(void* to, std::string_view text, const ReadContext&);

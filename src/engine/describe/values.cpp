@@ -56,21 +56,27 @@ void ReadColour(Colour& to, std::string_view text, const ReadContext& c) {
   to = *colour;
 }
 
-/// Reads the keys of a curve, such as "0:0 0.2:1". A key is time:value or time:value:tangentIn:tangentOut.
+/// Reads time:value or time:value:tangentIn:tangentOut, such as "0.2:1".
+static Curve::Key ReadCurveKey(std::string_view text, const ReadContext& c) {
+  Curve::Key key;
+  float* const numbers[] = {&key.time, &key.value, &key.tangentIn, &key.tangentOut};
+  const auto numberCount = static_cast<std::size_t>(std::ranges::count(text, ':')) + 1;
+  std::string_view rest = text;
+  for (std::size_t i = 0; i < std::min(numberCount, std::size(numbers)); ++i) {
+    const auto end = std::min(rest.find(':'), rest.size());
+    ReadValue(*numbers[i], rest.substr(0, end), c);
+    rest.remove_prefix(std::min(end + 1, rest.size()));
+  }
+  if (numberCount != 2 && numberCount != 4)
+    c.Fail("expected time:value or time:value:in:out, got \"" + std::string(text) + '"');
+  return key;
+}
+
+/// Reads the keys of a curve, such as "0:0 0.2:1".
 void ReadCurve(Curve& to, std::string_view text, const ReadContext& c) {
   std::vector<Curve::Key> keys;
   ForEachWord(text, [&](std::string_view word) {
-    Curve::Key key;
-    float* parts[] = {&key.time, &key.value, &key.tangentIn, &key.tangentOut};
-    std::size_t lastPart = 0;  // its index in `parts`
-    for (std::string_view rest = word; lastPart < 4; ++lastPart) {
-      const auto colon = std::min(rest.find(':'), rest.size());
-      ReadValue(*parts[lastPart], rest.substr(0, colon), c);
-      if (colon == rest.size()) break;
-      rest.remove_prefix(colon + 1);
-    }
-    if (lastPart != 1 && lastPart != 3)
-      c.Fail("expected time:value or time:value:in:out, got \"" + std::string(word) + '"');
+    const Curve::Key key = ReadCurveKey(word, c);
     if (!keys.empty() && key.time <= keys.back().time) c.Fail("keys must be in order of time");
     keys.push_back(key);
   });

@@ -303,10 +303,10 @@ const ValueType& TypeOf() {
              : Described<T>                                                                  ? Kind::Record
                                                                                              : Kind::Own;
     t.name = Detail::LastName(Detail::TypeName<T>());
-    if constexpr (std::is_same_v<T, float>) t.floats = 1;
+    if constexpr (std::is_same_v<T, float>) t.floatCount = 1;
     if constexpr (std::is_same_v<T, Vec2> || std::is_same_v<T, Vec3> || std::is_same_v<T, Vec4> ||
                   std::is_same_v<T, Colour>)
-      t.floats = sizeof(T) / sizeof(float);
+      t.floatCount = sizeof(T) / sizeof(float);
     if constexpr (Described<T>) t.record = []() -> const ClassInfo* { return &ClassOf<T>(); };
     if constexpr (std::is_default_constructible_v<T>)
       t.make = []() -> std::shared_ptr<void> {

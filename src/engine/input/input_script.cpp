@@ -2,6 +2,7 @@
 
 #include <cstdio>
 #include <optional>
+#include <stdexcept>
 
 #include "engine/base/state.h"
 #include "engine/describe/values.h"
@@ -34,6 +35,15 @@ constexpr EventWord eventWords[] = {{"down", Kind::TouchDown, Kind::TouchDown, "
                                     {"key", Kind::KeyDown, Kind::KeyUp, ""}};
 
 bool IsKey(Kind kind) { return kind == Kind::KeyDown || kind == Kind::KeyUp; }
+/// Whether InputEvent::at is a position on the screen.
+bool HasPosition(Kind kind) { return !IsKey(kind) && kind != Kind::Wheel; }
+
+/// Returns the word that stands for this event alone, such as "down". Skips "tap", which also has a release.
+const EventWord& WordForSingleEvent(Kind kind) {
+  for (const EventWord& word : eventWords)
+    if (word.firstKind == kind && word.secondKind == kind) return word;
+  throw std::logic_error("an input event without a word");
+}
 
 float Scale() {
   return std::min(float(Screen::Width()) / scriptScreen.x, float(Screen::Height()) / scriptScreen.y);
@@ -140,8 +150,9 @@ bool InputScript::Running() { return Current().next < Current().entries.size(); 
 
 const InputScript::Command* InputScript::DueCommand() {
   const Script& script = Current();
-  return script.HasDueEntry() && script.entries[script.next].command ? &*script.entries[script.next].command
-                                                                     : nullptr;
+  if (!script.HasDueEntry()) return nullptr;
+  const std::optional<Command>& command = script.entries[script.next].command;
+  return command ? &*command : nullptr;
 }
 void InputScript::FinishCommand() { ++Current().next; }
 void InputScript::Stop() { Current().next = Current().entries.size(); }
@@ -150,11 +161,12 @@ void InputScript::PlayFrame() {
   Script& script = Current();
   for (; script.HasDueEntry() && !DueCommand(); ++script.next) {
     InputEvent event = script.entries[script.next].event;
-    const bool hasPosition = !IsKey(event.kind) && event.kind != Kind::Wheel;
-    if (hasPosition) event.at = ToScreen(event.at);
+    if (HasPosition(event.kind)) event.at = ToScreen(event.at);
     Input::Take(event);
   }
-  if (DueCommand()) ++script.startFrame;  // while a command waits, all later lines are delayed
+  // RunScriptCommands in engine/app carries out a command such as "wait Play", which may take many frames.
+  // Meanwhile, all later lines are delayed.
+  if (DueCommand()) ++script.startFrame;
   ++script.frame;
 }
 
@@ -169,16 +181,14 @@ const std::string& InputScript::Recorded() { return Current().recorded; }
 void InputScript::RecordEvent(const InputEvent& event) {
   Script& script = Current();
   if (!script.recording) return;
-  // Finds the word for this event alone, as those for two events, such as "tap", are last in the list.
-  const auto& word = *std::find_if(std::begin(eventWords), std::end(eventWords),
-                                   [&](auto& w) { return w.firstKind == event.kind; });
-  // Each line begins with its frame, counted from 1.
-  script.recorded +=
-      std::to_string(script.frame - script.recordedFrom + 1) + ' ' + std::string(word.name) + ' ';
+  const EventWord& word = WordForSingleEvent(event.kind);
+  const std::uint32_t frame = script.frame - script.recordedFrom + 1;  // counted from 1
+  script.recorded += std::to_string(frame) + ' ' + std::string(word.name) + ' ';
   if (IsKey(event.kind)) {
     script.recorded += NamesOf<Key>::Name(static_cast<Key>(event.which));
   } else {
-    const Vec2 at = event.kind == Kind::Wheel ? event.at : ToScript(event.at);
+    // A wheel's `at` isn't a position, but how far it was turned.
+    const Vec2 at = HasPosition(event.kind) ? ToScript(event.at) : event.at;
     char positionText[64];
     std::snprintf(positionText, sizeof positionText, "%d,%d", int(std::lround(at.x)), int(std::lround(at.y)));
     script.recorded += positionText;

@@ -39,7 +39,7 @@ void Collider::FieldsChanged() {
   MarkChanged();
 }
 void Collider::MarkChanged() {
-  if (cacheIndex >= 0) Space::Current().MarkChanged(*this);
+  if (IsInSpace()) Space::Current().MarkChanged(*this);
 }
 
 // Joins the nearest body, or leaves its body if the collider is disabled.
@@ -56,8 +56,8 @@ void Collider::Enabled() {
 }
 
 void Collider::Disabled() {
-  UpdateBody();                // leaves the body
-  if (cacheIndex < 0) return;  // the space was destroyed first
+  UpdateBody();              // leaves the body
+  if (!IsInSpace()) return;  // the space was destroyed first
   Space::Current().Remove(*this);
   while (!overlapping.empty()) EndOverlap(*overlapping.back());
 }
@@ -65,26 +65,25 @@ void Collider::Disabled() {
 void Collider::BeginOverlap(Collider& other) {
   overlapping.push_back(&other);
   other.overlapping.push_back(this);
-  NotifyListeners(&ITouchListener::TriggerEntered, other);
-  other.NotifyListeners(&ITouchListener::TriggerEntered, *this);
+  NotifyListeners(&ITouchListener::TriggerEntered, other, /*whileOverlapping=*/true);
+  other.NotifyListeners(&ITouchListener::TriggerEntered, *this, /*whileOverlapping=*/true);
 }
 
 void Collider::EndOverlap(Collider& other) {
   std::erase(overlapping, &other);
   std::erase(other.overlapping, this);
-  NotifyListeners(&ITouchListener::TriggerLeft, other);
-  other.NotifyListeners(&ITouchListener::TriggerLeft, *this);
+  NotifyListeners(&ITouchListener::TriggerLeft, other, /*whileOverlapping=*/false);
+  other.NotifyListeners(&ITouchListener::TriggerLeft, *this, /*whileOverlapping=*/false);
 }
 
-// Calls `callback` on all ITouchListeners of this collider's object.
-void Collider::NotifyListeners(Callback callback, Collider& other) {
-  // TriggerLeft tells that the overlap is over. Contact is between solid colliders, which don't count as
-  // overlapping.
-  const bool shouldOverlap = callback == &ITouchListener::TriggerEntered;
+// Calls `callback` on all ITouchListeners of this collider's object. One of them may disable a collider,
+// which ends the overlap, or destroy it. The remaining listeners are only called if both colliders exist, and
+// still overlap or don't, as `whileOverlapping` says.
+void Collider::NotifyListeners(Callback callback, Collider& other, bool whileOverlapping) {
   const auto& behaviours = Object().Behaviours();
-  // Skips the remaining listeners if one of them has changed whether the colliders overlap.
-  for (std::size_t i = 0;
-       i < behaviours.size() && Alive() && other.Alive() && IsOverlapping(other) == shouldOverlap; ++i) {
+  for (std::size_t i = 0; i < behaviours.size(); ++i) {
+    const bool hasChanged = !Alive() || !other.Alive() || IsOverlapping(other) != whileOverlapping;
+    if (hasChanged) return;
     Behaviour* behaviour = behaviours[i].get();
     if (!behaviour->Alive()) continue;
     if (auto* listener = dynamic_cast<ITouchListener*>(behaviour))

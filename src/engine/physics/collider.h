@@ -62,9 +62,10 @@ class Collider : public Behaviour {
   bool IsOverlapping(const Collider& other) const {
     return std::find(overlapping.begin(), overlapping.end(), &other) != overlapping.end();
   }
+  bool IsInSpace() const { return cacheIndex >= 0; }
   void BeginOverlap(Collider& other);
   void EndOverlap(Collider& other);
-  void NotifyListeners(Callback callback, Collider& other);
+  void NotifyListeners(Callback callback, Collider& other, bool whileOverlapping);
 
   float radius = 0.5f;
   Vec2 size{0}, offset{0};
@@ -72,7 +73,7 @@ class Collider : public Behaviour {
 
   Engine::Body* body = nullptr;
   int cacheIndex = -1;           // index in Space; -1 while disabled
-  std::uint32_t activation = 0;  // a new number each time the collider is enabled
+  std::uint32_t activation = 0;  // a new number each time the collider is enabled; 0 while disabled
   std::vector<Collider*> overlapping;
 };
 

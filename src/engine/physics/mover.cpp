@@ -36,9 +36,9 @@ void Mover::Step(float seconds) {
   for (Body* body : bodies)
     if (IsFalling(*body)) BounceOffOthers(*body);
   for (const CachedCollider& cached : space.Colliders())
-    if (cached.needsOverlapCheck || cached.movedByBody) FindOverlapChanges(cached);
-  // The next step checks the colliders of moved bodies again: if one has flown right through a trigger, this
-  // step calls TriggerEntered, and the next one TriggerLeft.
+    if (cached.needsOverlapCheck || cached.movedByBody) RecordOverlapChanges(cached);
+  // If a body has flown right through a trigger, this step only calls TriggerEntered. The next step checks
+  // the moved colliders again, and calls TriggerLeft.
   for (CachedCollider& cached : space.Colliders()) {
     cached.needsOverlapCheck = cached.movedByBody;
     cached.movedByBody = false;
@@ -66,20 +66,9 @@ float Mover::FarthestMove(float seconds) const {
 
 void Mover::Move(Body& body, float seconds) {
   body.velocity.y -= Physics::gravity * body.gravityScale * seconds;
-  Transform& transform = body.GetTransform();
   const float speed = glm::length(body.velocity);
-  if (speed > 0) {
-    const std::size_t firstEvent = events.size();
-    const Vec2 direction = body.velocity / speed;
-    float distance = speed * seconds;
-    const Vec2 normal = FindBounce(body, direction, distance);  // may shorten `distance`
-    FindOverlapsOnPath(body, direction, distance);
-    SortEvents(firstEvent);
-    transform.Move(Vec3(direction * distance, 0));
-    const float bounciness = IsFalling(body) ? body.bounce : 1;  // without gravity, a body keeps its speed
-    // Reverses the speed towards the obstacle. Without an obstacle, `normal` is 0, and nothing changes.
-    body.velocity -= (1 + bounciness) * glm::dot(body.velocity, normal) * normal;
-  }
+  if (speed > 0) MoveStraight(body, /*direction=*/body.velocity / speed, /*distance=*/speed * seconds);
+  Transform& transform = body.GetTransform();
   if (body.angularVelocity != 0)
     transform.SetLocalAngles(transform.LocalAngles() +
                              Vec3(0, 0, glm::degrees(body.angularVelocity * seconds)));
@@ -90,37 +79,44 @@ void Mover::Move(Body& body, float seconds) {
   }
 }
 
-// After a bounce, the body moves no further in this step. The next step continues in the new direction.
-Vec2 Mover::FindBounce(const Body& body, Vec2 direction, float& distance) {
+// Moves the body up to the first obstacle, where it bounces. The next step continues in the new direction.
+void Mover::MoveStraight(Body& body, Vec2 direction, float distance) {
+  const Obstacle obstacle = FindObstacle(body, direction, distance);
+  const std::size_t firstEvent = events.size();
+  if (obstacle.collider) RecordEvent(Kind::Bounced, *obstacle.hitBy, *obstacle.collider, obstacle.distance);
+  RecordOverlapsOnPath(body, direction, obstacle.distance);
+  SortEvents(firstEvent);  // so that listeners hear of the colliders in the order in which the body met them
+  body.GetTransform().Move(Vec3(direction * obstacle.distance, 0));
+  const float bounciness = IsFalling(body) ? body.bounce : 1;  // without gravity, a body keeps its speed
+  // Reverses the speed towards the obstacle. Without an obstacle, the normal is 0, and nothing changes.
+  body.velocity -= (1 + bounciness) * glm::dot(body.velocity, obstacle.normal) * obstacle.normal;
+}
+
+// Searches only resting colliders. Falling bodies bounce off each other in BounceOffOthers, and all other
+// moving bodies pass through each other.
+Mover::Obstacle Mover::FindObstacle(const Body& body, Vec2 direction, float distance) {
   Space& space = Space::Current();
-  Vec2 normal(0);
-  const CachedCollider* obstacle = nullptr;
-  const CachedCollider* bouncing = nullptr;  // the body's collider that hits the obstacle
+  Obstacle nearest{.distance = distance};
   for (const Collider* collider : body.colliders) {
     const CachedCollider& own = space.CacheOf(*collider);
     if (own.isTrigger || !own.shape.IsCircle()) continue;  // only solid circles bounce
-    const Vec2 path = direction * distance;
-    // Only looks for resting colliders: two moving bodies only bounce if they fall, see BounceOffOthers.
+    const Vec2 path = direction * nearest.distance;
     space.resting.ForEachNear(own, path, space.CollidingLayers(own), [&](const CachedCollider& other) {
       if (other.collider->Body() == &body) return;
       const Impact impact =
           FirstImpact(own.shape.centre, direction, own.shape.radius, other.shape, IfOverlapping::Block);
-      if (impact.distance > distance) return;
+      if (impact.distance > nearest.distance) return;
       // If two obstacles are equally near, their positions decide, not the order in which they are found.
-      const bool isTie = obstacle && impact.distance == distance;
-      if (isTie && !other.ComesBefore(*obstacle)) return;
-      distance = impact.distance;
-      normal = impact.normal;
-      obstacle = &other;
-      bouncing = &own;
+      const bool isTie = nearest.collider && impact.distance == nearest.distance;
+      if (isTie && !other.ComesBefore(*nearest.collider)) return;
+      nearest = {impact.distance, impact.normal, &other, &own};
     });
   }
-  if (obstacle) RecordEvent(Kind::Bounced, *bouncing, *obstacle, distance);
-  return normal;
+  return nearest;
 }
 
 // Records the colliders that the moving body starts to overlap on its way.
-void Mover::FindOverlapsOnPath(const Body& body, Vec2 direction, float distance) {
+void Mover::RecordOverlapsOnPath(const Body& body, Vec2 direction, float distance) {
   Space& space = Space::Current();
   for (const Collider* collider : body.colliders) {
     const CachedCollider& own = space.CacheOf(*collider);
@@ -154,14 +150,14 @@ void Mover::BounceOffOthers(Body& body) {
 }
 
 // Records which overlaps have begun or ended at the collider's new position.
-void Mover::FindOverlapChanges(const CachedCollider& cached) {
+void Mover::RecordOverlapChanges(const CachedCollider& cached) {
   const std::size_t firstEvent = events.size();
-  FindEndedOverlaps(cached);
-  if (!cached.movedByBody) FindNewOverlaps(cached);  // or else FindOverlapsOnPath has found them
+  RecordEndedOverlaps(cached);
+  if (!cached.movedByBody) RecordNewOverlaps(cached);  // or else RecordOverlapsOnPath has done so
   SortEvents(firstEvent);
 }
 
-void Mover::FindEndedOverlaps(const CachedCollider& cached) {
+void Mover::RecordEndedOverlaps(const CachedCollider& cached) {
   Space& space = Space::Current();
   for (const Collider* collider : cached.collider->overlapping) {
     const CachedCollider& other = space.CacheOf(*collider);
@@ -172,13 +168,13 @@ void Mover::FindEndedOverlaps(const CachedCollider& cached) {
   }
 }
 
-void Mover::FindNewOverlaps(const CachedCollider& cached) {
+void Mover::RecordNewOverlaps(const CachedCollider& cached) {
   ForEachPossibleOverlap(cached, /*path=*/Vec2(0), [&](const CachedCollider& other) {
-    if (other.movedByBody) return;  // FindOverlapsOnPath has checked this pair
-    // Step checks the colliders in the order of their list, so it may have checked this pair from the other
-    // side.
-    const bool wasCheckedBefore = other.needsOverlapCheck && &other < &cached;
-    if (!wasCheckedBefore && cached.shape.Overlaps(other.shape)) RecordEvent(Kind::Entered, cached, other);
+    if (other.movedByBody) return;  // RecordOverlapsOnPath has checked this pair
+    // If both colliders need a check, the one that comes first in Step's list has recorded the overlap.
+    const bool comesFirst = &other < &cached;
+    if (other.needsOverlapCheck && comesFirst) return;
+    if (cached.shape.Overlaps(other.shape)) RecordEvent(Kind::Entered, cached, other);
   });
 }
 
@@ -213,25 +209,31 @@ void Mover::SortEvents(std::size_t first) {
             });
 }
 
+// Whether the event no longer holds, as the listener of an earlier one has disabled one of the colliders, or
+// has moved or stopped the first.
+bool Mover::IsOutdated(const Event& event) {
+  const Collider &first = *event.first, &second = *event.second;
+  // A collider that was disabled has no activation number, or a new one if it was enabled again.
+  const bool wasDisabled =
+      first.activation != event.firstActivation || second.activation != event.secondActivation;
+  if (wasDisabled) return true;
+  const bool wasMoved = Space::Current().CacheOf(first).transformVersion != first.GetTransform().Version();
+  const bool wasStopped = event.firstWasMoving && !HasMovingBody(first);
+  return wasMoved || wasStopped;
+}
+
 // Calls the listeners of both colliders. BeginOverlap and EndOverlap do so, too.
 void Mover::NotifyListeners(const Event& event) {
+  if (IsOutdated(event)) return;
   Collider &first = *event.first, &second = *event.second;
-  // Skips the event if an earlier listener has disabled one of the colliders, or moved or stopped `first`.
-  const auto wasDisabled = [](const Collider& collider, std::uint32_t activation) {
-    const bool isEnabledAgain = collider.activation != activation;
-    return collider.cacheIndex < 0 || isEnabledAgain;
-  };
-  if (wasDisabled(first, event.firstActivation) || wasDisabled(second, event.secondActivation)) return;
-  const bool wasMoved = Space::Current().CacheOf(first).version != first.GetTransform().Version();
-  const bool wasStopped = event.firstWasMoving && !HasMovingBody(first);
-  if (wasMoved || wasStopped) return;
   const bool overlapping = first.IsOverlapping(second);
   if (event.kind == Kind::Entered && !overlapping) first.BeginOverlap(second);
   if (event.kind == Kind::Left && overlapping) first.EndOverlap(second);
   if (event.kind == Kind::Bounced) {
-    first.NotifyListeners(&ITouchListener::Contact, second);
-    if (first.cacheIndex >= 0 && second.cacheIndex >= 0)
-      second.NotifyListeners(&ITouchListener::Contact, first);
+    // Solid colliders bounce, and don't count as overlapping.
+    first.NotifyListeners(&ITouchListener::Contact, second, /*whileOverlapping=*/false);
+    const bool areBothEnabled = first.IsInSpace() && second.IsInSpace();
+    if (areBothEnabled) second.NotifyListeners(&ITouchListener::Contact, first, /*whileOverlapping=*/false);
   }
 }
 

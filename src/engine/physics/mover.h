@@ -27,20 +27,26 @@ class Mover {
 
   bool MustStep() const;
   float FarthestMove(float seconds) const;
-  /// Moves a body up to the first obstacle in its way, where it bounces.
   void Move(Body& body, float seconds);
-  /// Finds the nearest solid collider in the way, and records a bounce. Shortens `distance` to this collider,
-  /// and returns the normal of its surface. Returns 0 if nothing is in the way.
-  Vec2 FindBounce(const Body& body, Vec2 direction, float& distance);
-  void FindOverlapsOnPath(const Body& body, Vec2 direction, float distance);
+  void MoveStraight(Body& body, Vec2 direction, float distance);
+  /// The nearest solid collider in the way of a body.
+  struct Obstacle {
+    float distance;  // to the obstacle; without one, as far as the body can move in this step
+    Vec2 normal{0};  // of the obstacle's surface; 0 without an obstacle
+    const CachedCollider* collider = nullptr;
+    const CachedCollider* hitBy = nullptr;  // the body's collider
+  };
+  Obstacle FindObstacle(const Body& body, Vec2 direction, float distance);
+  void RecordOverlapsOnPath(const Body& body, Vec2 direction, float distance);
   template <class F>
   void ForEachPossibleOverlap(const CachedCollider& own, Vec2 path, F&& call);
   void BounceOffOthers(Body& body);
-  void FindOverlapChanges(const CachedCollider& cached);
-  void FindEndedOverlaps(const CachedCollider& cached);
-  void FindNewOverlaps(const CachedCollider& cached);
+  void RecordOverlapChanges(const CachedCollider& cached);
+  void RecordEndedOverlaps(const CachedCollider& cached);
+  void RecordNewOverlaps(const CachedCollider& cached);
   void RecordEvent(Kind kind, const CachedCollider& first, const CachedCollider& second, float distance = 0);
   void SortEvents(std::size_t first);
+  static bool IsOutdated(const Event& event);
   static void NotifyListeners(const Event& event);
 
   std::vector<Event> events;

@@ -14,6 +14,7 @@ Space& Space::Current() { return State::Get<Space>(); }
 Space::~Space() {
   for (auto& cached : colliders) {
     cached.collider->cacheIndex = -1;
+    cached.collider->activation = 0;
     cached.collider->overlapping.clear();
   }
 }
@@ -33,11 +34,12 @@ void Space::Remove(Collider& collider) {
   gap.collider->cacheIndex = collider.cacheIndex;
   colliders.pop_back();
   collider.cacheIndex = -1;
+  collider.activation = 0;
 }
 
 void Space::UpdateCache(CachedCollider& cached) {
   const Collider& collider = *cached.collider;
-  cached.version = collider.GetTransform().Version();
+  cached.transformVersion = collider.GetTransform().Version();
   cached.shape = collider.Shape();
   cached.boundingRadius = cached.shape.IsCircle() ? cached.shape.radius : glm::length(cached.shape.halfSize);
   cached.isTrigger = collider.IsTrigger();
@@ -47,7 +49,8 @@ void Space::UpdateCache(CachedCollider& cached) {
 void Space::Refresh() {
   for (CachedCollider& cached : colliders) {
     const SceneObject& object = cached.collider->Object();
-    if (cached.version == object.GetTransform().Version() && cached.layer == object.Layer()) continue;
+    if (cached.transformVersion == object.GetTransform().Version() && cached.layer == object.Layer())
+      continue;
     UpdateCache(cached);
     cached.needsOverlapCheck = true;
   }
@@ -56,15 +59,22 @@ void Space::Refresh() {
 void Space::PrepareStep(float farthestMove) {
   for (int layer = 0; layer < Layers::count; ++layer)
     collidingLayers[std::size_t(layer)] = Layers::CollisionMask(layer);
-  for (SortedColliders* sorted : {&resting, &moving, &triggers}) sorted->Reset(colliders.size());
+  for (SortedColliders* sorted : {&resting, &moving, &triggers})
+    sorted->Reset(/*capacity=*/colliders.size(), farthestMove);
   for (const CachedCollider& cached : colliders) {
     const Body* body = cached.collider->Body();
-    (cached.isTrigger ? triggers : body && body->Moves() ? moving : resting).Add(cached);
+    if (cached.isTrigger)
+      triggers.Add(cached);
+    else if (body && body->Moves())
+      moving.Add(cached);
+    else
+      resting.Add(cached);
   }
-  for (SortedColliders* sorted : {&resting, &moving, &triggers}) sorted->Sort(farthestMove);
+  for (SortedColliders* sorted : {&resting, &moving, &triggers}) sorted->Sort();
 }
 
-void Space::SortedColliders::Reset(std::size_t capacity) {
+void Space::SortedColliders::Reset(std::size_t capacity, float farthestMove) {
+  this->farthestMove = farthestMove;
   sorted.clear();
   sorted.reserve(capacity);  // so that later steps don't allocate
   tallColliders.clear();
@@ -81,8 +91,7 @@ void Space::SortedColliders::Add(const CachedCollider& cached) {
   }
 }
 
-void Space::SortedColliders::Sort(float farthestMove) {
-  this->farthestMove = farthestMove;
+void Space::SortedColliders::Sort() {
   std::sort(sorted.begin(), sorted.end(),
             [](const SortedCollider& a, const SortedCollider& b) { return a.bottom < b.bottom; });
 }

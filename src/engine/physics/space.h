@@ -14,7 +14,7 @@ class Space {
     Engine::Shape shape;
     float boundingRadius = 0;  // radius of a circle around the shape
     Collider* collider = nullptr;
-    std::uint32_t version = 0;  // of the transform when `shape` was computed
+    std::uint32_t transformVersion = 0;  // of the transform when `shape` was computed
     std::uint8_t layer = 0;
     bool isTrigger = false;
     bool needsOverlapCheck = true;  // it has moved or changed, so overlaps may have begun or ended
@@ -29,10 +29,11 @@ class Space {
   /// Colliders sorted by their lower edge, to find neighbours. Valid until a collider is added or removed.
   class SortedColliders {
    public:
-    void Reset(std::size_t capacity);
+    /// Removes all colliders. Those that are added next may move by `farthestMove` and are still found.
+    void Reset(std::size_t capacity, float farthestMove);
     void Add(const CachedCollider& cached);
-    /// Until the next Sort, nothing may move farther than `farthestMove`.
-    void Sort(float farthestMove);
+    /// Call this function after the last Add.
+    void Sort();
     /// Calls `call` with all colliders on these layers that `own` could touch along `path`, and with some
     /// that are too far away.
     template <class F>
@@ -75,9 +76,10 @@ class Space {
   void Refresh();
   /// Copies shape, layer and so on from the collider.
   void UpdateCache(CachedCollider& cached);
-  /// Makes the cached version differ from the transform's, so that the next Refresh() updates the cache.
+  /// Makes `transformVersion` differ from the transform's, so that the next Refresh() updates the
+  /// cache.
   void MarkChanged(const Collider& collider) {
-    CacheOf(collider).version = ~collider.GetTransform().Version();
+    CacheOf(collider).transformVersion = ~collider.GetTransform().Version();
   }
 
   /// Sorts the colliders and looks up which layers collide. In the coming step, nothing may move farther than

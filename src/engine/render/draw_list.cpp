@@ -205,66 +205,97 @@ float DrawList::NearestSolidDistance(std::size_t firstItem) const {
 /// Clips the item's triangles to its cropping planes.
 void DrawList::Clip(Item& item) {
   const Cropping& crop = *item.call.look.crop;
-  bool inside = true;
-  for (std::uint32_t i = item.firstVertex; i < item.firstVertex + item.vertexCount; ++i)
-    for (const Vec4& plane : crop.planes) inside = inside && SignedDistance(plane, vertices[i].at) >= 0;
-  if (inside) return;
-
+  if (IsInside(crop, item)) return;
   // The clipped triangles are added at the end of the lists, and the item no longer uses the old ones.
   const std::uint32_t oldIndices = item.call.firstIndex, oldEnd = oldIndices + item.call.indexCount;
   item.call.firstIndex = static_cast<std::uint32_t>(addedIndices.size());
   item.firstVertex = static_cast<std::uint32_t>(vertices.size());
-  Polygon polygon, clipped;
-  for (std::uint32_t triangle = oldIndices; triangle < oldEnd; triangle += 3) {
-    polygon.count = 0;
-    for (std::uint32_t corner = 0; corner < 3; ++corner)
-      polygon.Add(vertices[addedIndices[triangle + corner]]);
-    for (const Vec4& plane : crop.planes) {
-      ClipByPlane(plane, polygon, clipped);
-      std::swap(polygon, clipped);
-    }
-    const auto firstVertex = static_cast<std::uint32_t>(vertices.size());
-    vertices.insert(vertices.end(), polygon.corners, polygon.corners + polygon.count);
-    // Divides the polygon into triangles that share its first corner.
-    for (int i = 2; i < polygon.count; ++i)
-      for (const int corner : {0, i - 1, i})
-        addedIndices.push_back(firstVertex + static_cast<std::uint32_t>(corner));
-  }
+  for (std::uint32_t triangle = oldIndices; triangle < oldEnd; triangle += 3)
+    AddClippedTriangle(crop, /*firstIndex=*/triangle);
   item.call.indexCount = static_cast<std::uint32_t>(addedIndices.size()) - item.call.firstIndex;
   item.vertexCount = static_cast<std::uint32_t>(vertices.size()) - item.firstVertex;
 }
 
+bool DrawList::IsInside(const Cropping& crop, const Item& item) const {
+  for (std::uint32_t i = item.firstVertex; i < item.firstVertex + item.vertexCount; ++i)
+    for (const Vec4& plane : crop.planes)
+      if (SignedDistance(plane, vertices[i].at) < 0) return false;
+  return true;
+}
+
+/// Adds what the cropping planes leave of a triangle, which is given by the first of its three addedIndices.
+void DrawList::AddClippedTriangle(const Cropping& crop, std::uint32_t firstIndex) {
+  Polygon polygon, clipped;
+  for (std::uint32_t corner = 0; corner < 3; ++corner)
+    polygon.Add(vertices[addedIndices[firstIndex + corner]]);
+  for (const Vec4& plane : crop.planes) {
+    ClipByPlane(plane, polygon, clipped);
+    std::swap(polygon, clipped);
+  }
+  const auto firstVertex = static_cast<std::uint32_t>(vertices.size());
+  vertices.insert(vertices.end(), polygon.corners, polygon.corners + polygon.count);
+  // Divides the polygon into triangles that share its first corner.
+  for (int i = 2; i < polygon.count; ++i)
+    for (const int corner : {0, i - 1, i})
+      addedIndices.push_back(firstVertex + static_cast<std::uint32_t>(corner));
+}
+
 /// Finds the grid cells that the item covers. Returns false if it lies outside the picture.
 bool DrawList::FindCoveredCells(const Item& item, CoveredCells& covered) {
-  bool reachesBehindEye = false;
-  auto cellAt = [&](Vec3 position) {
-    const Vec4 clip = view.matrix * Vec4(position, 1);
-    reachesBehindEye = reachesBehindEye || !(clip.w > 0);  // in perspective, w is the distance ahead
-    return Cell(CoveredCells::IndexAt(clip.x / clip.w), CoveredCells::IndexAt(clip.y / clip.w));
-  };
-  bool onScreen = false;
-  if (const Mesh* mesh = item.call.mesh) {  // covers the cells around its bounding box
-    Cell least(CoveredCells::gridSize), greatest(-1);
-    for (int i = 0; i < 8; ++i) {
-      const Cell cell = cellAt(Vec3(item.call.toWorld * Vec4(mesh->BoundsCorner(i), 1)));
-      least = glm::min(least, cell), greatest = glm::max(greatest, cell);
-    }
-    onScreen = covered.Add(least, greatest);
-  } else {  // covers the cells around each of its triangles
-    vertexCells.clear();
-    for (std::uint32_t i = 0; i < item.vertexCount; ++i)
-      vertexCells.push_back(cellAt(vertices[item.firstVertex + i].at));
-    const std::uint32_t end = item.call.firstIndex + item.call.indexCount;
-    for (std::uint32_t triangle = item.call.firstIndex; triangle < end; triangle += 3) {
-      const Cell a = vertexCells[addedIndices[triangle] - item.firstVertex];
-      const Cell b = vertexCells[addedIndices[triangle + 1] - item.firstVertex];
-      const Cell c = vertexCells[addedIndices[triangle + 2] - item.firstVertex];
-      onScreen |= covered.Add(glm::min(a, glm::min(b, c)), glm::max(a, glm::max(b, c)));
-    }
+  if (!FindPointCells(item)) {
+    // A part of the item is behind the eye, so the rest may be anywhere on the screen.
+    covered.Add(Cell(0), Cell(CoveredCells::gridSize - 1));
+    return true;
   }
-  // Points behind the eye have no position on the screen, so the item may be anywhere.
-  if (reachesBehindEye) covered.Add(Cell(0), Cell(CoveredCells::gridSize - 1));
-  return onScreen || reachesBehindEye;
+  return item.call.mesh ? CoverBoundingBox(covered) : CoverTriangles(item, covered);
+}
+
+/// Adds the cells around all points from FindPointCells.
+bool DrawList::CoverBoundingBox(CoveredCells& covered) const {
+  Cell least = pointCells[0], greatest = pointCells[0];
+  for (const Cell cell : pointCells) {
+    least = glm::min(least, cell);
+    greatest = glm::max(greatest, cell);
+  }
+  return covered.Add(least, greatest);
+}
+
+/// Adds the cells around each of the item's triangles.
+bool DrawList::CoverTriangles(const Item& item, CoveredCells& covered) const {
+  bool onScreen = false;
+  const std::uint32_t end = item.call.firstIndex + item.call.indexCount;
+  for (std::uint32_t triangle = item.call.firstIndex; triangle < end; triangle += 3) {
+    const auto cellOfCorner = [&](std::uint32_t corner) {
+      const std::uint32_t vertex = addedIndices[triangle + corner];
+      return pointCells[vertex - item.firstVertex];
+    };
+    const Cell a = cellOfCorner(0), b = cellOfCorner(1), c = cellOfCorner(2);
+    onScreen |= covered.Add(glm::min(a, glm::min(b, c)), glm::max(a, glm::max(b, c)));
+  }
+  return onScreen;
+}
+
+/// Sets `pointCells` to the cells of the item's vertices or, for a mesh, of the corners of its bounding box.
+/// Returns false if one of these points is behind the eye.
+bool DrawList::FindPointCells(const Item& item) {
+  pointCells.clear();
+  if (const Mesh* mesh = item.call.mesh) {
+    for (int corner = 0; corner < 8; ++corner)
+      if (!AddPointCell(Vec3(item.call.toWorld * Vec4(mesh->BoundsCorner(corner), 1)))) return false;
+    return true;
+  }
+  for (std::uint32_t i = 0; i < item.vertexCount; ++i)
+    if (!AddPointCell(vertices[item.firstVertex + i].at)) return false;
+  return true;
+}
+
+/// Returns false if the point is behind the eye, where it has no position on the screen.
+bool DrawList::AddPointCell(Vec3 position) {
+  const Vec4 clip = view.matrix * Vec4(position, 1);
+  const bool isAhead = clip.w > 0;  // in perspective, w is the distance from the eye
+  if (!isAhead) return false;
+  pointCells.emplace_back(CoveredCells::IndexAt(clip.x / clip.w), CoveredCells::IndexAt(clip.y / clip.w));
+  return true;
 }
 
 static bool CanShareDrawCall(const DrawList::Call& call) { return !call.mesh && !call.look.overrides; }

@@ -137,7 +137,13 @@ class DrawList {
   Item& AddItem(const DrawItem& look);
   void SortItems();
   void Clip(Item& item);
+  bool IsInside(const Cropping& crop, const Item& item) const;
+  void AddClippedTriangle(const Cropping& crop, std::uint32_t firstIndex);
   bool FindCoveredCells(const Item& item, CoveredCells& covered);
+  bool CoverBoundingBox(CoveredCells& covered) const;
+  bool CoverTriangles(const Item& item, CoveredCells& covered) const;
+  bool FindPointCells(const Item& item);
+  bool AddPointCell(Vec3 position);
   void AddToGroup(std::uint32_t item, const CoveredCells& covered);
   void AppendIndices(const Call& item);
 
@@ -151,7 +157,7 @@ class DrawList {
   std::vector<Item> items;
   std::vector<SortedItem> order;
   std::vector<Group> groups;
-  std::vector<Cell> vertexCells;  // only used by FindCoveredCells
+  std::vector<Cell> pointCells;  // set by FindPointCells
   std::vector<Call> solids, calls;
 };
 

@@ -24,7 +24,7 @@ class Drawable : public Behaviour {
   virtual bool SeenBy(const Camera* camera) const;
   virtual void Draw(DrawList& list) = 0;
   /// True for canvases, which hang close to the camera, in front of the world.
-  virtual bool IsScreen() const { return false; }
+  virtual bool IsCanvas() const { return false; }
   /// True if this covers the whole view, so that the camera can skip the models of the world.
   virtual bool HidesWorld() const { return false; }
 

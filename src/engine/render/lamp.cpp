@@ -26,44 +26,44 @@ struct SoftSpot {
   bool isShadow;
 };
 
-// Near the camera, the shader in model_text.h draws lit models as if they were farther away. Their shadows
-// are moved back, too, so that they don't cover the models.
-constexpr float pushBackBelow = 11.5f;    // distance from the camera
-constexpr float pushBackFraction = 0.9f;  // of the way to that distance
-// PushBack bends shadows near the camera, so each is a grid with this many quads in each direction.
-constexpr int nearShadowCells = 8;
+// Screens hang in front of the camera. The shader in model_text.h keeps lit models behind them, even those
+// that are nearer. Their shadows are moved back in the same way.
+constexpr float moveBackBelow = 11.5f;    // distance from the camera
+constexpr float moveBackFraction = 0.9f;  // of the way to that distance
+// MoveBack bends a shadow, so the shadow is drawn as a grid with this many quads in each direction.
+constexpr int quadsAcrossNearShadow = 8;
 
-bool MustPushBack(const SoftSpot& spot, const View& view) {
+bool IsShadowNearCamera(const SoftSpot& spot, const View& view) {
   const bool perspective = Vec3(view.matrix[0].w, view.matrix[1].w, view.matrix[2].w) != Vec3(0);
   const float halfDepth =
       std::abs(glm::dot(spot.across, view.forward)) + std::abs(glm::dot(spot.up, view.forward));
-  return spot.isShadow && perspective && view.Distance(spot.middle) - halfDepth < pushBackBelow;
+  return spot.isShadow && perspective && view.Distance(spot.middle) - halfDepth < moveBackBelow;
 }
 
-Vec3 PushBack(Vec3 point, const View& view) {
+Vec3 MoveBack(Vec3 point, const View& view) {
   const float distance = view.Distance(point);
-  if (distance <= 0 || distance >= pushBackBelow) return point;
-  return view.eye + (point - view.eye) * (Lerp(distance, pushBackBelow, pushBackFraction) / distance);
+  if (distance <= 0 || distance >= moveBackBelow) return point;
+  return view.eye + (point - view.eye) * (Lerp(distance, moveBackBelow, moveBackFraction) / distance);
 }
 
 /// Adds the spot to the list: as one quad or, for a shadow near the camera, as a grid of quads.
 void DrawSpot(const SoftSpot& spot, DrawList& list) {
-  // Near the camera, the shader draws models as if they were farther away. Their shadows are pushed back,
-  // too, to stay behind them.
-  const bool mustPushBack = MustPushBack(spot, list.View());
-  const int gridSize = mustPushBack ? nearShadowCells : 1;
+  // Models near the camera are drawn farther back, so that they don't cover the screens that hang there.
+  // Their shadows must follow them.
+  const bool mustMoveBack = IsShadowNearCamera(spot, list.View());
+  const int quadsAcross = mustMoveBack ? quadsAcrossNearShadow : 1;
   const Vec2 uv2(spot.isShadow ? 1 : 0);  // tells the shader whether to draw a shadow or a glow
   Vertex* vertex = list.AddQuads({.material = &State::Get<SpotMaterial>().material,
                                   .sorting = {.order = spot.isShadow ? shadowOrder : haloOrder}},
-                                 gridSize * gridSize);
-  for (int cell = 0; cell < gridSize * gridSize; ++cell)
-    for (int i = 0; i < 4; ++i) {
-      // The corner's position in the spot, from -1 to 1.
-      const Vec2 uv =
-          Vec2(cell % gridSize + (i & 1), cell / gridSize + (i >> 1)) * (2 / float(gridSize)) - 1.f;
-      const Vec3 point = spot.middle + spot.across * uv.x + spot.up * uv.y;
-      *vertex++ = {mustPushBack ? PushBack(point, list.View()) : point, uv, spot.colour, uv2};
-    }
+                                 quadsAcross * quadsAcross);
+  for (int row = 0; row < quadsAcross; ++row)
+    for (int column = 0; column < quadsAcross; ++column)
+      for (const Vec2 corner : {Vec2(0, 0), Vec2(1, 0), Vec2(0, 1), Vec2(1, 1)}) {
+        // The corner's position in the spot, from -1 to 1.
+        const Vec2 uv = (Vec2(column, row) + corner) * (2 / float(quadsAcross)) - 1.f;
+        const Vec3 point = spot.middle + spot.across * uv.x + spot.up * uv.y;
+        *vertex++ = {mustMoveBack ? MoveBack(point, list.View()) : point, uv, spot.colour, uv2};
+      }
 }
 
 }  // namespace

@@ -109,11 +109,11 @@ void Mesh::UploadModel() const {
   glGenBuffers(2, buffers);
   vertexBuffer.Set(buffers[0]);
   indexBuffer.Set(buffers[1]);
-  array.Set(MakeModelVertexArray(buffers[0], buffers[1]));
+  array.Set(MakeModelVertexArray(buffers[0], buffers[1]));  // also binds the buffers, for the next two calls
   glBufferData(GL_ARRAY_BUFFER, static_cast<GLsizeiptr>(model.vertices.size_bytes()), model.vertices.data(),
                GL_STATIC_DRAW);
-  glBufferData(GL_ELEMENT_ARRAY_BUFFER, static_cast<GLsizeiptr>(model.indices.size()), model.indices.data(),
-               GL_STATIC_DRAW);
+  glBufferData(GL_ELEMENT_ARRAY_BUFFER, static_cast<GLsizeiptr>(model.indexBytes.size()),
+               model.indexBytes.data(), GL_STATIC_DRAW);
   glGenTextures(1, &texture);
   palette.Set(texture);
   glBindTexture(GL_TEXTURE_2D, texture);

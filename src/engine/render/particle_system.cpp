@@ -265,7 +265,7 @@ void ParticleSystem::Step(float seconds) {
   }
   // Particles that stay behind in the world start between here and the object's position in the next step.
   lastPosition = GetTransform().Position();
-  if (!areas.empty()) ReportEntered();
+  ReportParticlesEnteringAreas();  // to the listeners of OnEntered
 }
 
 /// How long the system emits particles, or how long each of its loops takes. Never 0, as
@@ -317,14 +317,15 @@ void ParticleSystem::EmitAtRate(float seconds, const StepTime& step) {
 void ParticleSystem::EmitAfter(float delay, int count, const StepTime& step) {
   const float age = step.left - delay;         // at the end of the step
   const float bornAt = 1 - age / step.length;  // as a fraction of the step
-  EmitAged(count, age, bornAt);
+  const Vec3 movedInStep = GetTransform().Position() - lastPosition;
+  EmitAged(count, age, /*movedSinceBirth=*/movedInStep * (1 - bornAt));
 }
 
-void ParticleSystem::Emit(int count) { EmitAged(count, /*age=*/0, /*bornAt=*/1); }
+void ParticleSystem::Emit(int count) { EmitAged(count, /*age=*/0, /*movedSinceBirth=*/Vec3(0)); }
 
-/// Emits particles that are already `age` seconds old. `bornAt` is the fraction of this step that had passed
-/// when they were born.
-void ParticleSystem::EmitAged(int count, float age, float bornAt) {
+/// Emits particles that are already `age` seconds old. `movedSinceBirth` is how far the object has moved in
+/// this time.
+void ParticleSystem::EmitAged(int count, float age, Vec3 movedSinceBirth) {
   for (int i = 0; i < count; ++i) {
     ParticleRandom random{Random::Visuals().Next()};
     const float life = random.In(look.life);
@@ -344,15 +345,14 @@ void ParticleSystem::EmitAged(int count, float age, float bornAt) {
     const Launch launch = RandomLaunch(look, random);
     p.start = launch.start;
     p.velocity = launch.direction * speed;
-    if (space == Space::World) MoveToWorld(p, bornAt);
+    if (space == Space::World) MoveToWorld(p, movedSinceBirth);
   }
 }
 
 /// Converts a new particle to world space, and moves it to where the object was when it was born.
-void ParticleSystem::MoveToWorld(Particle& p, float bornAt) const {
+void ParticleSystem::MoveToWorld(Particle& p, Vec3 movedSinceBirth) const {
   const Transform& transform = GetTransform();
-  const Vec3 movedSince = (transform.Position() - lastPosition) * (1 - bornAt);
-  p.start = transform.PointToWorld(p.start) - movedSince;
+  p.start = transform.PointToWorld(p.start) - movedSinceBirth;
   p.velocity = Vec3(transform.ToWorld() * Vec4(p.velocity, 0));
   p.size *= transform.Scale().x;
 }
@@ -385,7 +385,8 @@ Vec3 ParticleSystem::VelocityOf(const Particle& p, const Motion& motion) const {
 }
 
 /// Calls OnEntered if particles have entered one of the `areas` since the last step.
-void ParticleSystem::ReportEntered() {
+void ParticleSystem::ReportParticlesEnteringAreas() {
+  if (areas.empty()) return;
   const Motion motion = CurrentMotion();
   int entered = 0;
   for (Particle& p : particles) {

@@ -130,12 +130,12 @@ class ParticleSystem : public Renderer {
   void EmitBursts(float seconds, const StepTime& step);
   void EmitAtRate(float seconds, const StepTime& step);
   void EmitAfter(float delay, int count, const StepTime& step);
-  void EmitAged(int count, float age, float bornAt);
-  void MoveToWorld(Particle& particle, float bornAt) const;
+  void EmitAged(int count, float age, Vec3 movedSinceBirth);
+  void MoveToWorld(Particle& particle, Vec3 movedSinceBirth) const;
   Motion CurrentMotion() const;
   Vec3 PositionOf(const Particle& particle, const Motion& motion) const;
   Vec3 VelocityOf(const Particle& particle, const Motion& motion) const;
-  void ReportEntered();
+  void ReportParticlesEnteringAreas();
 
   ParticleLook look;
   Asset<Engine::Sprite> sprite;

@@ -47,10 +47,11 @@ bool ReadNumbers(Vec4& value, int count, std::string_view text) {
 Shader::Property MakeProperty(const std::string& type, const std::string& name) {
   using Property = Shader::Property;
   Property property{name, Shader::Id(name), Property::Vector, 0, Vec4(0)};
-  if (type == "float") property.kind = Property::Number, property.numberCount = 1;
-  if (type == "int") property.kind = Property::Whole, property.numberCount = 1;
-  if (type == "vec2" || type == "vec3" || type == "vec4") property.numberCount = type[3] - '0';
+  if (type == "float") property.kind = Property::Number;
+  if (type == "int") property.kind = Property::Whole;
   if (type == "sampler2D") property.kind = Property::Picture;
+  if (type == "float" || type == "int") property.numberCount = 1;
+  if (type == "vec2" || type == "vec3" || type == "vec4") property.numberCount = type[3] - '0';
   return property;
 }
 
@@ -205,8 +206,8 @@ std::string Shader::VertexText() const {
 }
 
 /// Returns the GLSL code that colours the pixels: the shader's own text, which defines Shade(), and what the
-/// engine adds to it. With `cutsHole`, pixels below half opacity are discarded, so that they don't belong to
-/// the hole.
+/// engine adds to it. With `cutsHole`, the pixels aren't shown, but mark a hole that is left open in a panel.
+/// Those below half opacity don't belong to the hole.
 std::string Shader::FragmentText(bool cutsHole) const {
   std::string code = HeadText();
   code += ForModels() ? ModelText::fragment : ShaderText::fragment;
@@ -234,9 +235,13 @@ void Shader::FindUniforms(Program& program) const {
   auto locationOf = [name = program.handle.Name()](const std::string& uniform) {
     return glGetUniformLocation(name, uniform.c_str());
   };
-  program.view = locationOf("view"), program.place = locationOf("place"), program.tint = locationOf("tint");
-  program.screen = locationOf("screen"), program.time = locationOf("time");
-  program.eye = locationOf("eye"), program.ahead = locationOf("ahead");
+  program.view = locationOf("view");
+  program.place = locationOf("place");
+  program.tint = locationOf("tint");
+  program.screen = locationOf("screen");
+  program.time = locationOf("time");
+  program.eye = locationOf("eye");
+  program.ahead = locationOf("ahead");
   program.model = {locationOf("palette"), locationOf("pixel"),         locationOf("dusk"),
                    locationOf("haze"),    locationOf("bones"),         locationOf("boneCount"),
                    locationOf("lamps"),   locationOf("lampStrengths"), locationOf("lampCount")};

@@ -38,11 +38,11 @@ void Stage::Remove(Drawable& drawable) {
   drawables.pop_back();
 }
 
-/// Whether the object is below a canvas, or below an object that is tagged as a part of a UI screen.
-static bool BelongsToScreen(const SceneObject& object) {
+/// Whether the object is a descendant of a canvas, or of an object that is tagged as a part of a UI screen.
+static bool BelongsToUiScreen(const SceneObject& object) {
   for (const SceneObject* above = object.Parent(); above; above = above->Parent()) {
     const auto* drawable = above->Get<Drawable>();
-    if ((drawable && drawable->IsScreen()) || above->Tag() == Drawable::onScreenTag) return true;
+    if ((drawable && drawable->IsCanvas()) || above->Tag() == Drawable::onScreenTag) return true;
   }
   return false;
 }
@@ -57,21 +57,18 @@ static bool IsOnNearerScreen(const SceneObject& object, const View& view, float 
 
 /// Whether this is a model of the world, not of a UI screen.
 static bool IsModelOfWorld(const Drawable& drawable) {
-  return dynamic_cast<const MeshRenderer*>(&drawable) && !BelongsToScreen(drawable.Object());
+  return dynamic_cast<const MeshRenderer*>(&drawable) && !BelongsToUiScreen(drawable.Object());
 }
 
-/// Remembers the farthest canvas, and the nearest drawable with a solid mesh that may hide it. WarnIfBlocked
-/// compares their distances.
-void Stage::BlockedCanvasCheck::AddDrawable(Drawable& drawable, const DrawList& list, std::size_t firstItem) {
-  if (drawable.IsScreen())
-    farthestCanvasDistance =
-        std::max(farthestCanvasDistance, list.View().Distance(drawable.GetTransform().Position()));
+void Stage::BlockedCanvasCheck::AddCanvas(float distance) {
+  farthestCanvasDistance = std::max(farthestCanvasDistance, distance);
+}
+
+void Stage::BlockedCanvasCheck::AddSolid(Drawable& drawable, float distance) {
   if (drawable.warnedAbout) return;  // one warning for each drawable is enough
-  const float distance = list.NearestSolidDistance(firstItem);
-  const bool hasSolidMesh = std::isfinite(distance);
-  const bool isFarther = nearestSolid && nearestSolidDistance <= distance;
-  if (!hasSolidMesh || isFarther) return;
-  if (BelongsToScreen(drawable.Object())) return;  // may stand in front of a canvas
+  const bool isNearest = distance < nearestSolidDistance;
+  if (!isNearest) return;
+  if (BelongsToUiScreen(drawable.Object())) return;  // a screen's own models may stand in front of its canvas
   nearestSolid = &drawable;
   nearestSolidDistance = distance;
 }
@@ -103,7 +100,10 @@ void Stage::DrawView(const View& view, const Camera* camera) {
     if (leastScreenDistance > 0 && IsOnNearerScreen(drawable.Object(), view, leastScreenDistance)) continue;
     const std::size_t firstItem = list.ItemCount();
     CatchAndLog(&drawable, [&] { drawable.Draw(list); });
-    if (DebugLines::Shown()) canvasCheck.AddDrawable(drawable, list, firstItem);
+    if (DebugLines::Shown()) {
+      if (drawable.IsCanvas()) canvasCheck.AddCanvas(view.Distance(drawable.GetTransform().Position()));
+      canvasCheck.AddSolid(drawable, list.NearestSolidDistance(firstItem));
+    }
   }
   canvasCheck.WarnIfBlocked();
   if (camera && camera == Camera::Main()) DebugLines::Draw(list);
@@ -147,8 +147,10 @@ void Stage::DrawMultisampled(Camera& camera) {
 
   list.Begin(View::InPixels(width, height), /*camera=*/nullptr);
   Vertex* corners = list.AddQuads({.texture = plain->AsTexture().Get()}, 1);
-  for (int i = 0; i < 4; ++i)
-    corners[i] = {{i & 1 ? width : 0, i & 2 ? height : 0, 0}, {float(i & 1), float(i >> 1)}};
+  for (int i = 0; i < 4; ++i) {
+    const float x = float(i & 1), y = float(i >> 1);  // of the corner, as fractions of the picture's size
+    corners[i] = {{x * float(width), y * float(height), 0}, {x, y}};
+  }
   list.Finish();
   RenderTarget::Bind(camera.Target());
   Paint(list);

@@ -1,5 +1,7 @@
 // Keeps a list of all cameras and drawables, and draws each frame.
 #pragma once
+#include <limits>
+
 #include "engine/render/draw_list.h"
 #include "engine/render/drawable.h"
 
@@ -29,10 +31,12 @@ class Stage {
 
   /// Solid meshes hide what is behind them, so debug builds warn if one stands in front of a canvas.
   struct BlockedCanvasCheck {
-    float farthestCanvasDistance = 0, nearestSolidDistance = 0;
-    Drawable* nearestSolid = nullptr;  // the nearest drawable that no warning has named yet
-    /// Call it right after `drawable` has added its items, the first of which is `firstItem`.
-    void AddDrawable(Drawable& drawable, const DrawList& list, std::size_t firstItem);
+    float farthestCanvasDistance = 0;
+    float nearestSolidDistance = std::numeric_limits<float>::infinity();
+    Drawable* nearestSolid = nullptr;  // the drawable with the nearest solid mesh
+    void AddCanvas(float distance);
+    /// `distance` is that of the drawable's nearest solid mesh, or infinite if it has none.
+    void AddSolid(Drawable& drawable, float distance);
     void WarnIfBlocked() const;
   };
 };

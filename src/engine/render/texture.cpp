@@ -29,6 +29,14 @@ std::vector<Rgba> PremultiplyAll(std::vector<Rgba> pixels) {
   }
   return pixels;
 }
+
+/// Adds mipmaps to the texture that is bound, so that its pictures don't flicker when they are drawn small.
+void AddMipmaps() {
+  constexpr int levels = 2;  // pages leave enough room between their pictures for these
+  glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, GL_LINEAR_MIPMAP_NEAREST);
+  glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAX_LEVEL, levels);
+  glGenerateMipmap(GL_TEXTURE_2D);
+}
 }  // namespace
 
 Texture::Texture(int width, int height, Format format, const std::byte* pixels)
@@ -88,39 +96,38 @@ std::uint32_t Texture::UploadedName() const {
   return handle.Name();
 }
 
+/// Copies the texture to the GPU.
 void Texture::Upload() const {
+  if (!bitmap.pixels.empty()) return UploadPixels(PremultiplyAll(bitmap.pixels).data());
+  std::vector<std::byte> unpacked;
+  if (!packed.empty()) {  // a compressed page of a bundle
+    unpacked = PackedPage::Read(packed).Unpacked();
+    if (unpacked.empty()) Log::Error(LogName() + ": the texture is damaged");
+    // From this list, EvictIdle frees pages that are no longer drawn.
+    State::Get<UploadedPages>().pages.emplace_back(this);
+  }
+  // Null for a texture that a camera draws into.
+  const std::byte* pixels = unpacked.empty() ? borrowedPixels : unpacked.data();
+  UploadPixels(pixels);
+  if (pixels && format == Format::Colour) AddMipmaps();
+}
+
+/// Creates and binds the OpenGL texture. If `pixels` is null, its content is undefined.
+void Texture::UploadPixels(const void* pixels) const {
   GLuint name = 0;
   glGenTextures(1, &name);
   handle.Set(name);
-  // EvictIdle removes the pages in this list from the GPU if they haven't been drawn for a while.
-  if (!packed.empty()) State::Get<UploadedPages>().pages.emplace_back(this);
   glBindTexture(GL_TEXTURE_2D, name);
   glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAG_FILTER, GL_LINEAR);
+  glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, GL_LINEAR);
+  glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAX_LEVEL, 0);
   glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_S, GL_CLAMP_TO_EDGE);
   glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_T, GL_CLAMP_TO_EDGE);
   glPixelStorei(GL_UNPACK_ALIGNMENT, 1);
-  // The pixels come from a packed page, from `borrowedPixels` or from `bitmap`. A texture that a camera draws
-  // into starts without any.
-  std::vector<std::byte> unpacked;
-  if (!packed.empty()) {
-    unpacked = PackedPage::Read(packed).Unpacked();
-    if (unpacked.empty()) Log::Error(LogName() + ": the texture is damaged");
-  }
-  const std::byte* pixels = unpacked.empty() ? borrowedPixels : unpacked.data();
-  if (format == Format::Distance) {
+  if (format == Format::Distance)
     glTexImage2D(GL_TEXTURE_2D, 0, GL_R8, width, height, 0, GL_RED, GL_UNSIGNED_BYTE, pixels);
-  } else if (bitmap.pixels.empty()) {
+  else
     glTexImage2D(GL_TEXTURE_2D, 0, GL_RGBA8, width, height, 0, GL_RGBA, GL_UNSIGNED_BYTE, pixels);
-  } else {
-    glTexImage2D(GL_TEXTURE_2D, 0, GL_RGBA8, width, height, 0, GL_RGBA, GL_UNSIGNED_BYTE,
-                 PremultiplyAll(bitmap.pixels).data());
-  }
-  // Pages leave room between pictures for two mipmap levels, which keep pictures from flickering when drawn
-  // small.
-  const bool hasMipmaps = pixels && format == Format::Colour;
-  glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, hasMipmaps ? GL_LINEAR_MIPMAP_NEAREST : GL_LINEAR);
-  glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAX_LEVEL, hasMipmaps ? 2 : 0);
-  if (hasMipmaps) glGenerateMipmap(GL_TEXTURE_2D);
 }
 
 }  // namespace Engine

@@ -40,6 +40,7 @@ class Texture : public Resource {
   friend class RenderTarget;
   Texture(int width, int height) : width(width), height(height) {}
   void Upload() const;
+  void UploadPixels(const void* pixels) const;
 
   int width, height;
   Format format = Format::Colour;

@@ -25,6 +25,21 @@ Behaviour* FindRect(const SceneObject& object) {
   return nullptr;
 }
 
+/// Returns null if there is no such class, or if it can't be added to an object.
+const ClassInfo* FindBehaviourClass(std::string_view name) {
+  const ClassInfo* info = FindClass(name);
+  return info && info->make && info->Is(ClassOf<Behaviour>()) ? info : nullptr;
+}
+
+/// Returns the behaviour that "+Class" in content means. In a copy of a template, the object may have it
+/// already. A Rect may have been added before content names it.
+Behaviour& FindOrAddBehaviour(SceneObject& object, bool isFromTemplate, const ClassInfo& info) {
+  if (isFromTemplate || info.name == "Rect")
+    for (auto& existing : object.Behaviours())
+      if (existing->Class().Is(info)) return *existing;
+  return object.Add(info);
+}
+
 // Resolves the paths in content, which start at the behaviour's object.
 class Paths : public IPaths {
  public:
@@ -101,27 +116,39 @@ void Builder::MakeRoot(const Tree::Line& line) {
   }
 }
 
-bool Builder::FillNextBehaviour() {
+/// Sets references that content hasn't set. They refer to the first behaviour of the right type on the same
+/// object.
+static void SetDefaultReferences(Behaviour& behaviour) {
+  for (const OwnReference& reference : behaviour.Class().ownReferences)
+    for (const auto& candidate : behaviour.Object().Behaviours()) {
+      const bool isSet = reference.setIfNull(&behaviour, candidate.get());  // false if the type is wrong
+      if (isSet) break;
+    }
+}
+
+bool Builder::SetFieldsOfNextBehaviour() {
   if (filledCount == behaviours.size()) return false;
   const BehaviourContent& next = behaviours[filledCount];
   const ClassInfo& info = next.behaviour->Class();
-  SceneObject& object = next.behaviour->Object();
-  Paths paths(object, isScene ? &roots : nullptr, hasMistakes);  // finds the objects that fields refer to
-  ReadFields(next.behaviour, info, /*pairs=*/{}, next.lines, {tree, next.lines[0].number, &paths});
-  // References that are still null default to a behaviour of the same object.
-  for (auto& reference : info.ownReferences)
-    for (auto& candidate : object.behaviours)
-      if (reference.setIfNull(next.behaviour, candidate.get())) break;
+  // Finds the objects that fields refer to.
+  Paths paths(/*from=*/next.behaviour->Object(), isScene ? &roots : nullptr, hasMistakes);
+  const ReadContext context{tree, next.lines[0].number, &paths};
+  ReadFields(next.behaviour, info, /*pairs=*/{}, next.lines, context);
+  SetDefaultReferences(*next.behaviour);
   if (info.onChanged) info.onChanged(next.behaviour);
   ++filledCount;
   return true;
+}
+
+void Builder::SetFieldsOfAllBehaviours() {
+  while (SetFieldsOfNextBehaviour()) {}
 }
 
 /// Runs `call`, which reads a part of the content. If all mistakes are to be listed (see Mistakes), a
 /// mistake in `call` is stored, and the caller reads on. Otherwise it is thrown.
 template <class F>
 void Builder::CollectMistakes(F&& call) {
-  Mistakes::Collect([&] {
+  Mistakes::CollectOrThrow([&] {
     try {
       call();
     } catch (const ContentError&) {
@@ -132,12 +159,11 @@ void Builder::CollectMistakes(F&& call) {
 }
 
 std::unique_ptr<SceneObject> BuildTemplate(const Tree& tree) {
+  Require(tree.Lines().size() == 1, "a template must have exactly one root");
   Builder builder(tree, /*isScene=*/false);
-  for (auto& line : tree.Lines()) builder.MakeRoot(line);
-  while (builder.FillNextBehaviour()) {}
-  auto roots = builder.TakeRoots();
-  Require(roots.size() == 1, "a template must have exactly one root");
-  return std::move(roots[0]);
+  builder.MakeRoot(tree.Lines()[0]);
+  builder.SetFieldsOfAllBehaviours();
+  return std::move(builder.TakeRoots()[0]);
 }
 
 std::unique_ptr<SceneObject> Builder::MakeObject(std::string_view name, std::vector<Tree::Pair> pairs,
@@ -228,49 +254,42 @@ void Builder::CheckChildLine(const Target& target, const Tree::Line& line) const
                                std::string(lastClass->name));
 }
 
-// Reads "+Class", "on", "off" or "key=value". Fields belong to the object or, after "+Class", to its
-// behaviour of this class. "on" and "off" always belong to the object.
+// Reads "+Class", "key=value", "on" or "off".
 void Builder::ReadWord(Target& target, const Tree::Pair& pair, int lineNumber) {
   const bool isField = !pair.key.empty();
-  const bool isClass = !isField && pair.value.starts_with('+');
-  if (isClass) return BeginBehaviour(target, /*className=*/pair.value.substr(1), lineNumber);
-  if (target.isUnknownClass) return;  // skips the fields of a class that doesn't exist
-  if (!isField) {
-    if (pair.value != "off" && pair.value != "on")
-      tree.Fail(lineNumber, "unknown keyword " + Quoted(pair.value));
-    target.object.activeSelf = pair.value == "on";
-  } else if (target.behaviour) {
-    target.ContentLine(lineNumber).pairs.push_back(pair);  // FillNextBehaviour sets the field later
-  } else {
-    if (std::find(target.keysSoFar.begin(), target.keysSoFar.end(), pair.key) != target.keysSoFar.end())
-      tree.Fail(lineNumber, "duplicate field " + Quoted(pair.key));
-    target.keysSoFar.push_back(pair.key);
-    SetObjectField(target.object, pair, lineNumber);
+  const std::string_view word = pair.value;
+  if (!isField && word.starts_with('+'))
+    return BeginBehaviour(target, /*className=*/word.substr(1), lineNumber);
+  if (target.isUnknownClass) return;  // skips all words after the name of a class that doesn't exist
+  if (isField) return ReadField(target, pair, lineNumber);
+  if (word != "off" && word != "on") tree.Fail(lineNumber, "unknown keyword " + Quoted(word));
+  target.object.activeSelf = word == "on";
+}
+
+// Reads "key=value", a field of the object or, after "+Class", of its behaviour of this class.
+void Builder::ReadField(Target& target, const Tree::Pair& pair, int lineNumber) {
+  if (target.behaviour) {  // SetFieldsOfNextBehaviour sets the field later
+    target.ContentLine(lineNumber).pairs.push_back(pair);
+    return;
   }
+  if (std::ranges::find(target.keysSoFar, pair.key) != target.keysSoFar.end())
+    tree.Fail(lineNumber, "duplicate field " + Quoted(pair.key));
+  target.keysSoFar.push_back(pair.key);
+  SetObjectField(target.object, pair, lineNumber);
 }
 
 // Called for "+Class". The fields that follow belong to the object's behaviour of this class.
 void Builder::BeginBehaviour(Target& target, std::string_view className, int lineNumber) {
-  target.isUnknownClass = true;  // stays true if FindOrAddBehaviour throws, so that the fields are skipped
-  Behaviour& behaviour = FindOrAddBehaviour(target.object, target.isFromTemplate, className, lineNumber);
-  target.isUnknownClass = false;
-  const Tree::Line firstLine{lineNumber, {}, {}, {}};  // ReadWord adds the fields
-  target.behaviour = &behaviours.emplace_back(BehaviourContent{&behaviour, {firstLine}});
-  target.behaviourClass = &behaviour.Class();
-}
-
-// Returns the behaviour that "+Class" in content means. In a copy of a template, the object may have it
-// already.
-Behaviour& Builder::FindOrAddBehaviour(SceneObject& object, bool isFromTemplate, std::string_view className,
-                                       int lineNumber) {
-  const ClassInfo* info = FindClass(className);
-  if (!info || !info->make || !info->Is(ClassOf<Behaviour>()))
+  const ClassInfo* info = FindBehaviourClass(className);
+  target.isUnknownClass = !info;
+  if (!info)
     tree.Fail(lineNumber,
               "unknown component " + Quoted(className) + ": misspelt, or missing in ENGINE_REGISTER");
-  if (isFromTemplate || className == "Rect")
-    for (auto& existing : object.behaviours)
-      if (existing->Class().Is(*info)) return *existing;
-  return object.Add(*info);
+  Behaviour& behaviour = FindOrAddBehaviour(target.object, target.isFromTemplate, *info);
+  const Tree::Line firstLine{lineNumber, {}, {}, {}};  // ReadField adds the fields
+  behaviours.push_back({&behaviour, {firstLine}});
+  target.behaviour = &behaviours.back();  // only used until the next behaviour is added
+  target.behaviourClass = &behaviour.Class();
 }
 
 // Reads a line about a child of `object`. Adds the child, or changes a child that was copied from a template.

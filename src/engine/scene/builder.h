@@ -4,8 +4,8 @@
 
 namespace Engine {
 
-/// Creates all objects first and then fills in their behaviours, so that paths can lead to any object. If
-/// MakeRoot or FillNextBehaviour throws, the same call can be repeated.
+/// Creates all objects first and then sets the fields of their behaviours, so that paths can lead to any
+/// object. If MakeRoot or SetFieldsOfNextBehaviour throws, the same call can be repeated.
 class Builder {
  public:
   /// Only a scene may have several roots. A path such as "/Launcher" leads to one of them.
@@ -13,10 +13,12 @@ class Builder {
 
   /// Creates a root object and its descendants.
   void MakeRoot(const Tree::Line& line);
-  /// Sets the fields of the next behaviour from its content. Returns false if none is left.
-  bool FillNextBehaviour();
+  /// Returns false if all behaviours have their fields already.
+  bool SetFieldsOfNextBehaviour();
+  void SetFieldsOfAllBehaviours();
   std::vector<std::unique_ptr<SceneObject>> TakeRoots() { return std::move(roots); }
 
+  /// How many behaviours have their fields already.
   std::size_t FilledCount() const { return filledCount; }
   std::size_t BehaviourCount() const { return behaviours.size(); }
 
@@ -33,24 +35,23 @@ class Builder {
   void ReadChild(SceneObject& object, bool isFromTemplate, const Tree::Line& line);
   struct Target;
   void ReadWord(Target& target, const Tree::Pair& pair, int lineNumber);
+  void ReadField(Target& target, const Tree::Pair& pair, int lineNumber);
   void BeginBehaviour(Target& target, std::string_view className, int lineNumber);
   void ReadLineAboveChildren(Target& target, const Tree::Line& line);
   void CheckChildLine(const Target& target, const Tree::Line& line) const;
   template <class F>
   void CollectMistakes(F&& call);
   void SetObjectField(SceneObject& object, const Tree::Pair& pair, int lineNumber);
-  Behaviour& FindOrAddBehaviour(SceneObject& object, bool isFromTemplate, std::string_view className,
-                                int lineNumber);
 
   const Tree& tree;
   bool isScene;
   std::vector<std::unique_ptr<SceneObject>> roots;
   std::vector<BehaviourContent> behaviours;
-  std::size_t filledCount = 0;  // how many of `behaviours` have their fields
+  std::size_t filledCount = 0;
   bool hasMistakes = false;
 };
 
-/// Builds the objects of a template. `tree` must have exactly one root.
+/// Builds the objects of a template. `tree` must have exactly one top line, which is the root object.
 std::unique_ptr<SceneObject> BuildTemplate(const Tree& tree);
 
 }  // namespace Engine

@@ -19,31 +19,36 @@ std::vector<ContentCheck::File>& FileChecks() {
   return all;
 }
 
-/// Adds file and line to an error message such as "Shop/Panel/Title Text: …". If the file lacks the object,
-/// the line is that of the nearest parent in the file.
-std::string WithFileAndLine(const Tree& tree, const std::string& mistake) {
-  const std::vector<Tree::Line>* lines = &tree.Lines();
-  std::string_view path = mistake;  // what is left of the path, and the text behind it
-  int lineNumber = 0;
-  // Finds the object that the path begins with, and goes on among its children with the rest of the path.
-  while (lines) {
-    const auto* siblings = lines;
-    lines = nullptr;  // ends the loop, unless the path leads on to a child
-    for (const Tree::Line& line : *siblings) {
-      // The name begins the line, or follows the keyword as in "new Icon".
-      const std::string_view name =
-          line.head == "new" && !line.pairs.empty() ? line.pairs[0].value : line.head;
-      if (name.empty() || !path.starts_with(name)) continue;
-      const std::string_view rest = path.substr(name.size());
-      const bool nameEnds = !rest.empty() && std::string_view("/ :").find(rest[0]) != std::string_view::npos;
-      if (!nameEnds) continue;  // another object, whose name begins with this one
-      lineNumber = line.number;
-      path = rest.substr(1);
-      if (rest[0] == '/') lines = &line.children;
-      break;
-    }
+/// The name begins the line, or follows the keyword as in "new Icon".
+std::string_view ObjectName(const Tree::Line& line) {
+  return line.head == "new" && !line.pairs.empty() ? line.pairs[0].value : line.head;
+}
+
+/// Whether the first name in a message such as "Shop/Panel/Title Text: …" is `name`.
+bool BeginsWithName(std::string_view message, std::string_view name) {
+  if (name.empty() || !message.starts_with(name)) return false;
+  const std::string_view rest = message.substr(name.size());
+  return rest.starts_with('/') || rest.starts_with(' ') || rest.starts_with(':');
+}
+
+/// Returns the line of the object whose path begins the message, as in "Shop/Panel/Title Text: …". If the
+/// lines lack this object, returns the line of its nearest parent, or 0 if they lack all parents, too.
+int FindLineOfObject(const std::vector<Tree::Line>& lines, std::string_view message) {
+  for (const Tree::Line& line : lines) {
+    const std::string_view name = ObjectName(line);
+    if (!BeginsWithName(message, name)) continue;
+    const std::string_view rest = message.substr(name.size());
+    const bool leadsToChild = rest.starts_with('/');
+    const int childLine = leadsToChild ? FindLineOfObject(line.children, rest.substr(1)) : 0;
+    return childLine ? childLine : line.number;
   }
-  return lineNumber ? tree.File() + ':' + std::to_string(lineNumber) + ": " + mistake : mistake;
+  return 0;
+}
+
+/// Adds file and line to a message that begins with an object's path.
+std::string WithFileAndLine(const Tree& tree, const std::string& message) {
+  const int line = FindLineOfObject(tree.Lines(), message);
+  return line ? tree.File() + ':' + std::to_string(line) + ": " + message : message;
 }
 
 void CheckTree(SceneObject& root, const Tree& tree, const ContentCheck::Report& report) {
@@ -51,8 +56,17 @@ void CheckTree(SceneObject& root, const Tree& tree, const ContentCheck::Report& 
     check(root, [&](const std::string& mistake) { report(WithFileAndLine(tree, mistake)); });
 }
 
-// Runs the checks that know the file's format. If there are none and it is a .tree file, loads it, which
-// reveals most mistakes, and checks its objects.
+/// Builds the scene, which reveals most mistakes, and checks its objects.
+void CheckScene(const Tree& tree, const ContentCheck::Report& report) {
+  Builder builder(tree, /*isScene=*/true);
+  // If one root has mistakes, the others are still checked.
+  for (auto& line : tree.Lines()) Mistakes::CollectOrThrow([&] { builder.MakeRoot(line); });
+  builder.SetFieldsOfAllBehaviours();
+  for (auto& root : builder.TakeRoots()) CheckTree(*root, tree, report);
+}
+
+/// Runs the checks that know the file's format. If there are none and it is a .tree file, loads it, which
+/// reveals most mistakes, and checks its objects.
 void CheckFile(Bundle& bundle, const BundleEntry& entry, const ContentCheck::Report& report) {
   bool isKnownFormat = false;  // whether a check for this format exists
   for (auto check : FileChecks()) isKnownFormat |= check(entry, report);
@@ -60,16 +74,14 @@ void CheckFile(Bundle& bundle, const BundleEntry& entry, const ContentCheck::Rep
   const Tree tree(std::string(entry.source), std::string(entry.Text()));
   const auto& lines = tree.Lines();
   if (lines.empty()) return;
-  if (lines[0].head.starts_with('+')) {  // a resource, such as a material
+  const bool isResource = lines[0].head.starts_with('+');  // such as a material
+  const bool isTemplate = lines.size() == 1;
+  if (isResource)
     bundle.Load<Resource>(entry.path);
-  } else if (lines.size() == 1) {  // a template
+  else if (isTemplate)
     CheckTree(bundle.Load<ObjectTree>(entry.path)->Root(), tree, report);
-  } else {  // a scene
-    Builder builder(tree, /*isScene=*/true);
-    for (auto& line : lines) Mistakes::Collect([&] { builder.MakeRoot(line); });
-    while (builder.FillNextBehaviour()) {}
-    for (auto& root : builder.TakeRoots()) CheckTree(*root, tree, report);
-  }
+  else
+    CheckScene(tree, report);
 }
 }  // namespace
 

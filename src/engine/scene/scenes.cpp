@@ -86,7 +86,7 @@ void Job::Continue(const Assets::Slice* slice) {
       if (builtLines < lines.size()) {
         builder->MakeRoot(lines[builtLines]);
         ++builtLines;
-      } else if (!builder->FillNextBehaviour()) {
+      } else if (!builder->SetFieldsOfNextBehaviour()) {
         stage = Stage::Ready;
         progress = readyProgress;
         return;
@@ -143,26 +143,31 @@ SceneLoad LoadSceneInBackground(std::string_view name, SceneMode mode) {
 }
 void UnloadScene(std::string_view name) { AddJob(name, Job::Kind::Unload); }
 
-/// Builds the scene completely (LoadScene), or until the time slice is over (LoadSceneInBackground).
-static void BuildInThisFrame(Job& job, std::optional<Assets::Slice>& slice) {
+/// Builds the scene completely (LoadScene), or until this frame's time for loading in the background is over
+/// (LoadSceneInBackground). All background jobs share this time: the first of them creates the slice.
+static void BuildInThisFrame(Job& job, std::optional<Assets::Slice>& backgroundSlice) {
   if (job.inOneFrame) {
-    slice.reset();  // an existing slice would interrupt this job, too
+    // As long as a slice exists, it limits the loading of all assets, and so would interrupt this job.
+    backgroundSlice.reset();
     job.Continue(/*slice=*/nullptr);
-  } else {
-    if (!slice) slice.emplace(loadingSecondsPerFrame);
-    job.Continue(&*slice);
+    return;
   }
+  if (!backgroundSlice) backgroundSlice.emplace(loadingSecondsPerFrame);
+  job.Continue(&*backgroundSlice);
+}
+
+static void FreeAssetsOfRemovedScenes() {
+  if (!CurrentQueue().freeUnusedAssets) return;
+  CurrentQueue().freeUnusedAssets = false;
+  Assets::FreeUnused();
 }
 
 void StepScenes() {
   BundleCache::Step();
-  if (CurrentQueue().freeUnusedAssets) {
-    CurrentQueue().freeUnusedAssets = false;
-    Assets::FreeUnused();
-  }
+  FreeAssetsOfRemovedScenes();
   auto& jobs = CurrentQueue().jobs;
-  const std::size_t n = jobs.size();   // jobs that are added from now on wait for the next frame
-  std::optional<Assets::Slice> slice;  // the time for loading in the background in this frame
+  const std::size_t n = jobs.size();             // jobs that are added from now on wait for the next frame
+  std::optional<Assets::Slice> backgroundSlice;  // created by BuildInThisFrame, if a job needs it
   for (std::size_t i = 0; i < n; ++i) {
     const auto job = jobs[i];
     if (job->kind == Job::Kind::Unload) {
@@ -170,7 +175,7 @@ void StepScenes() {
       job->stage = Job::Stage::Done;
       continue;
     }
-    if (job->stage == Job::Stage::Building) BuildInThisFrame(*job, slice);
+    if (job->stage == Job::Stage::Building) BuildInThisFrame(*job, backgroundSlice);
     if (job->stage == Job::Stage::Ready && job->addWhenLoaded) job->AddToWorld();
   }
   std::erase_if(jobs, [](auto& job) { return job->stage >= Job::Stage::Done; });

@@ -72,8 +72,8 @@ std::unique_ptr<Resource> ObjectTree::FromBundle(Bundle& bundle, std::string_vie
   const BundleEntry* entry = bundle.Text(path);
   if (!entry) return nullptr;
   const Tree tree(std::string(entry->source), std::string(entry->Text()));
-  if (tree.Lines().size() != 1 || tree.Lines()[0].head.starts_with('+'))
-    return nullptr;  // a scene, or a resource such as a material
+  if (tree.Lines().size() != 1) return nullptr;               // a scene, which has several top objects
+  if (tree.Lines()[0].head.starts_with('+')) return nullptr;  // another resource, such as "+Material …"
   return std::make_unique<ObjectTree>(BuildTemplate(tree));
 }
 

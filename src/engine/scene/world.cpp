@@ -80,7 +80,8 @@ SceneObject& World::Place(std::unique_ptr<SceneObject> owned, SceneObject* paren
   SceneObject& object = *owned;
   object.parent = parent;
   object.scene = parent ? nullptr : activeScene;
-  (parent ? parent->children : activeScene->roots).push_back(std::move(owned));
+  auto& siblings = parent ? parent->children : activeScene->roots;
+  siblings.push_back(std::move(owned));
   hierarchyIndexesValid = false;
   object.transform.MarkReparented();
   object.UpdateActive();
@@ -208,7 +209,8 @@ void World::RunLateUpdates() {
 }
 
 // Frees the memory of all behaviours, objects and scenes that were destroyed in this frame. Until now, their
-// own callbacks may still have been running.
+// own callbacks may still have been running. Loops by index, as a destructor may destroy further objects,
+// which are then added to these lists.
 void World::FreeDestroyed() {
   for (std::size_t i = 0; i < dyingBehaviours.size(); ++i) {
     Behaviour* destroyed = dyingBehaviours[i];
@@ -225,23 +227,31 @@ void World::FreeDestroyed() {
     std::erase_if(*list, [](auto& b) { return !b; });  // Refs to destroyed behaviours are null
 }
 
-// Calls Destroyed() on all behaviours in the subtree. Loops by index, as a callback may add behaviours or
-// children.
-void World::CallDestroyed(SceneObject& object) {
-  // If a Disabled() callback has destroyed the object, some behaviours may still be enabled. Disable them
-  // first.
-  for (std::size_t i = 0; i < object.behaviours.size(); ++i)
+// Calls Disabled() on behaviours that still wait for it. When an object becomes inactive, the first
+// Disabled() callback may destroy it, before its other behaviours are disabled.
+void World::DisableRemaining(SceneObject& object) {
+  for (std::size_t i = 0; i < object.behaviours.size(); ++i)  // by index, as a callback may add behaviours
     if (Behaviour* b = object.behaviours[i].get(); b->Alive()) b->UpdateEnabled();
-  for (std::size_t i = 0; i < object.behaviours.size(); ++i)
-    if (Behaviour* b = object.behaviours[i].get(); b->Alive() && b->created) {
-      b->created = false;  // so that Destroyed() is called only once
-      CatchAndLog(b, [&] { b->Destroyed(); });
-    }
+}
+
+// Calls Destroyed() on the object's own behaviours, unless they were never created.
+void World::CallDestroyed(SceneObject& object) {
+  for (std::size_t i = 0; i < object.behaviours.size(); ++i) {  // by index, as a callback may add behaviours
+    Behaviour* b = object.behaviours[i].get();
+    if (!b->Alive() || !b->created) continue;
+    b->created = false;  // so that Destroyed() is called only once
+    CatchAndLog(b, [&] { b->Destroyed(); });
+  }
+}
+
+void World::CallDestroyedInSubtree(SceneObject& object) {
+  DisableRemaining(object);
+  CallDestroyed(object);
   for (std::size_t i = 0; i < object.children.size();) {
     SceneObject* child = object.children[i].get();
-    CallDestroyed(*child);
+    CallDestroyedInSubtree(*child);
     // A callback may move children to another parent, as a screen does when it returns them to a pool. Then
-    // the loop starts again. Calling CallDestroyed twice for a child is harmless.
+    // the loop starts again. A second call for the same child is harmless.
     const bool stays = i < object.children.size() && object.children[i].get() == child;
     i = stays ? i + 1 : 0;
   }
@@ -266,7 +276,7 @@ void World::Destroy(SceneObject* object) {
   Require(object->Scene(), "only objects in a scene can be destroyed");
   object->destroying = true;
   object->UpdateActive();  // calls Disabled(), as the object now counts as inactive
-  CallDestroyed(*object);
+  CallDestroyedInSubtree(*object);
   if (!object->Alive()) return;  // a callback has destroyed one of its parents
   MarkSubtreeDestroyed(*object);
   if (object->transform.Layout()) ILayout::MarkChanged();

@@ -13,6 +13,7 @@
 #include <cstdlib>
 #include <cstring>
 #include <filesystem>
+#include <functional>
 #include <memory>
 #include <sstream>
 #include <utility>
@@ -40,7 +41,12 @@ class File {
   File(const File&) = delete;
   File& operator=(const File&) = delete;
   bool Open() const { return number >= 0; }
-  bool Close() { return number < 0 || ::close(std::exchange(number, -1)) == 0; }
+  bool Close() {
+    if (!Open()) return true;
+    const int closing = number;
+    number = -1;
+    return ::close(closing) == 0;
+  }
 
   bool Write(std::string_view bytes) {
     if (Simulation::DiskIsFull() && !bytes.empty()) {  // an empty file still fits
@@ -87,18 +93,22 @@ constexpr const char* sharedName = ".services";  // no profile's name begins wit
 constexpr const char *transactionName = "/transaction", *stagedEnding = ".staged";
 std::atomic<bool> failedToSave = false;
 
-using Changes = std::map<std::string, std::optional<std::string>>;
-
 struct Folders {
   ~Folders() {
     writer.Finish();
     failedToSave = false;
   }
   /// Waits until the writer has made all changes. After that, the caller can change files directly.
-  void Finish() {
+  void FinishPendingChanges() {
     writer.Finish();
     pendingChanges.clear();
     DeleteFailedChangeFiles();
+  }
+  /// Runs `job` on the writer's thread, and waits for its end. What the job writes and deletes is changed on
+  /// the disk at once. On the main thread, it would be left to the writer, or added to the open Transaction.
+  void RunWithDirectChanges(std::function<void()> job) {
+    writer.Run(std::move(job));
+    writer.Finish();
   }
   /// Tries again to delete the files of failed changes. Otherwise, the next start of the game would make
   /// these changes, and overwrite newer ones. May only be called by the writer, or while the writer is idle.
@@ -110,7 +120,7 @@ struct Folders {
   std::string data, shared, package = fs::absolute("assets");
   std::optional<TemporaryFolder> temporary;
   std::optional<File> lock;
-  Changes pendingChanges;  // changes that may not have been made yet; Read and Exists use them
+  PendingChanges pendingChanges;               // left to the writer; it may have made some of them already
   std::vector<std::string> failedChangeFiles;  // must be deleted
   int changeCount = 0;
   Worker writer;
@@ -127,36 +137,37 @@ Folders& OpenedFolders() {
   return folders;
 }
 
-thread_local Changes* openTransaction = nullptr;  // the changes that wait for its Commit
+thread_local PendingChanges* openTransaction = nullptr;  // the changes that wait for its Commit
 
-/// Returns where changes to this file wait for Commit, or null if they needn't wait.
-Changes* TransactionFor(const std::string& path) {
+/// Returns the open Transaction, or null if changes to this file aren't part of it.
+PendingChanges* TransactionFor(const std::string& path) {
   return openTransaction && path.starts_with(DataFolder() + '/') ? openTransaction : nullptr;
 }
+
+/// Worker threads have no State.
+bool IsMainThread() { return State::Exists(); }
 
 /// Whether Folders::writer changes this file later. All other files are changed at once: those that aren't
 /// directly in the data folder, and those that worker threads change.
 bool IsLeftToWriter(const std::string& path) {
-  const bool isMainThread = State::Exists();
-  if (!isMainThread) return false;
+  if (!IsMainThread()) return false;
   const std::string& data = State::Get<Folders>().data;
   return !data.empty() && path.substr(0, path.rfind('/')) == data;
 }
 
-/// Returns the new content of a file whose last change isn't on the disk yet: an empty optional if the file
-/// was deleted. Returns null if no change is waiting.
-const std::optional<std::string>* FindPendingChange(const std::string& path) {
+const PendingChange* Find(const PendingChanges& changes, const std::string& path) {
+  const auto found = changes.find(path);
+  return found == changes.end() ? nullptr : &found->second;
+}
+
+/// Returns the last change of this file, or null if it is on the disk already.
+const PendingChange* FindPendingChange(const std::string& path) {
   if (openTransaction)
-    if (const auto found = openTransaction->find(path); found != openTransaction->end())
-      return &found->second;
-  if (!State::Exists()) return nullptr;
+    if (const PendingChange* change = Find(*openTransaction, path)) return change;
+  if (!IsMainThread()) return nullptr;  // only the main thread leaves changes to the writer
   auto& folders = State::Get<Folders>();
-  if (folders.writer.Idle()) {  // no change is waiting any more, so none needs to be remembered
-    folders.pendingChanges.clear();
-    return nullptr;
-  }
-  const auto found = folders.pendingChanges.find(path);
-  return found == folders.pendingChanges.end() ? nullptr : &found->second;
+  if (folders.writer.Idle()) folders.pendingChanges.clear();  // the writer has made all changes
+  return Find(folders.pendingChanges, path);
 }
 
 enum class Change : char { Write = '-', WriteKeepingOlderCopy = '=', Delete = 'x' };
@@ -184,14 +195,17 @@ std::string ShortDigest(std::string_view bytes) {
   return Crypto::Hex(Crypto::Sha256(bytes)).substr(0, digestLength);
 }
 
-/// Called right after a failed system call, whose reason is in errno. Always returns false.
-bool ReportFailedWrite(const std::string& path, const std::string& changeFile) {
+/// Called right after a failed system call, whose reason is in errno. Deletes the change file.
+void GiveUpChange(const std::string& path, const std::string& changeFile) {
   const int error = errno;
   ::unlink(changeFile.c_str());
-  // A full disk isn't a fault of the game.
-  (error == ENOSPC ? Log::Warning : Log::Error)("can't write " + path + ": " + std::strerror(error));
+  const std::string message = "can't write " + path + ": " + std::strerror(error);
+  const bool isDiskFull = error == ENOSPC;
+  if (isDiskFull)
+    Log::Warning(message);  // not a fault of the game
+  else
+    Log::Error(message);
   failedToSave = true;
-  return false;
 }
 
 /// Puts the present file at `path` in the place of its older copy. The file at `path` stays, too.
@@ -211,15 +225,21 @@ void KeepOlderCopy(const std::string& path) {
 /// Replaces the file at `path` with `changeFile`, or deletes both. May wait for the disk. If this is
 /// interrupted, it can be repeated.
 bool ApplyChange(const std::string& path, const std::string& changeFile, Change change) {
-  // The file of a deletion is empty, but is flushed, too. Otherwise, a power cut could undo the deletion and
-  // keep later changes.
-  if (!File(changeFile, O_RDONLY).Flush()) return ReportFailedWrite(path, changeFile);
+  // Once the change file is on the disk, a power cut can't undo this change and yet keep later ones: the next
+  // start finds the file, and repeats the change. That goes for deletions, too, although their files are
+  // empty.
+  if (!File(changeFile, O_RDONLY).Flush()) {
+    GiveUpChange(path, changeFile);
+    return false;
+  }
   if (change == Change::Delete) {
     ::unlink(path.c_str());
     return ::unlink(changeFile.c_str()) == 0;
   }
   if (change == Change::WriteKeepingOlderCopy) KeepOlderCopy(path);
-  return std::rename(changeFile.c_str(), path.c_str()) == 0 || ReportFailedWrite(path, changeFile);
+  if (std::rename(changeFile.c_str(), path.c_str()) == 0) return true;
+  GiveUpChange(path, changeFile);
+  return false;
 }
 
 /// Runs on the thread of Folders::writer, once for each change.
@@ -242,7 +262,9 @@ std::string NextChangeFile(const Folders& folders, const std::string& path, std:
 /// Writes the new content of the file at `path` to `changeFile`.
 bool WriteChangeFile(const std::string& changeFile, const std::string& path, std::string_view content) {
   File file(changeFile, O_WRONLY | O_CREAT | O_TRUNC);
-  return (file.Open() && file.Write(content) && file.Close()) || ReportFailedWrite(path, changeFile);
+  if (file.Open() && file.Write(content) && file.Close()) return true;
+  GiveUpChange(path, changeFile);
+  return false;
 }
 
 /// Stores the change in a change file. Later, Folders::writer changes the file at `path` itself.
@@ -252,11 +274,14 @@ bool LeaveToWriter(const std::string& path, std::string_view content, Change cha
   if (!WriteChangeFile(changeFile, path, content)) return false;
   ++folders.changeCount;
   // Until the writer has made the change, Read and Exists look it up in pendingChanges.
-  if (change == Change::WriteKeepingOlderCopy) folders.pendingChanges[OlderCopy(path)] = Read(path);
+  if (change == Change::WriteKeepingOlderCopy) {
+    auto oldContent = Read(path);
+    folders.pendingChanges[OlderCopy(path)] = {.newContent = std::move(oldContent)};
+  }
   if (change == Change::Delete)
-    folders.pendingChanges[path] = std::nullopt;
+    folders.pendingChanges[path] = {.newContent = std::nullopt};
   else
-    folders.pendingChanges[path] = std::string(content);
+    folders.pendingChanges[path] = {.newContent = std::string(content)};
   folders.writer.Run([=, &folders] { ApplyNextChange(folders, path, changeFile, change); });
   return true;
 }
@@ -275,7 +300,7 @@ std::vector<std::string> FindChangeFiles(const std::string& folder) {
   std::error_code unreadable;
   for (const auto& entry : fs::directory_iterator(folder, unreadable))
     if (std::string name = entry.path().filename(); name.starts_with(changeFilePrefix)) names.push_back(name);
-  std::ranges::sort(names);
+  std::ranges::sort(names);  // each name begins with the number, which always has ten digits
   return names;
 }
 
@@ -310,11 +335,12 @@ void ApplyLeftoverChanges(Folders& folders) {
 
 /// Writes the new contents of a Transaction beside the old files, and then a list of all changes. As soon as
 /// there is a list, the transaction is safe: if the game is killed, the next start carries it out.
-bool StageTransaction(const std::string& folder, const Changes& changes) {
+bool StageTransaction(const std::string& folder, const PendingChanges& changes) {
   std::string list;
-  for (const auto& [path, content] : changes) {
-    list += (content ? '+' : '-') + path.substr(folder.size() + 1) + '\n';
-    if (content && !Write(path + stagedEnding, *content)) return false;
+  for (const auto& [path, change] : changes) {
+    const bool isDeletion = !change.newContent;
+    list += (isDeletion ? '-' : '+') + path.substr(folder.size() + 1) + '\n';
+    if (!isDeletion && !Write(path + stagedEnding, *change.newContent)) return false;
   }
   return Write(folder + transactionName, list);
 }
@@ -341,10 +367,19 @@ bool FinishTransaction(const std::string& folder) {
 /// them, but keep files that were written later.
 void FlushNames(const std::string& folder) { File(folder, O_RDONLY | O_DIRECTORY).Flush(); }
 
-/// Completes the changes that were interrupted when the game was killed, or by a power cut.
+/// Makes all changes as one, even if the game is killed or the power is cut meanwhile.
+bool CarryOutTransaction(const std::string& folder, const PendingChanges& changes) {
+  if (!StageTransaction(folder, changes)) return false;
+  FlushNames(folder);  // otherwise, a power cut could undo the transaction, but keep later changes
+  return FinishTransaction(folder);
+}
+
+/// Called when a profile is opened. If the game was killed or the power was cut, completes the Transaction
+/// that was being committed, and then the single changes that Folders::writer hadn't made yet.
 void CompleteInterruptedChanges(Folders& folders) {
   if (!FinishTransaction(folders.data)) {
     Log::Error("can't complete the last save in " + folders.data);
+    // The list must be deleted. Otherwise, the next start would carry it out, over newer changes.
     folders.failedChangeFiles.push_back(folders.data + transactionName);
   }
   ApplyLeftoverChanges(folders);
@@ -357,14 +392,21 @@ bool IsProfileName(const std::string& name) {
   return !name.empty() && name.front() != '.' && name.find('/') == std::string::npos;
 }
 
+/// Without its folder, a profile can't save anything.
+void ReportMissingFolder(const std::string& error) {
+  Log::Error(error);
+  failedToSave = true;
+}
+
 bool CreateFolder(const std::string& path) {
   std::error_code error;
   fs::create_directories(path, error);
   if (!error) return true;
-  Log::Error("can't create " + path + ": " + error.message());
-  failedToSave = true;
+  ReportMissingFolder("can't create " + path + ": " + error.message());
   return false;
 }
+
+bool DeleteNow(const std::string& path) { return Simulation::AllowsWrite() && ::unlink(path.c_str()) == 0; }
 }  // namespace
 
 const std::string& DataFolder() { return OpenedFolders().data; }
@@ -379,8 +421,7 @@ ProfileResult OpenProfile(const std::string& program, const std::string& profile
   if (!IsProfileName(profile)) return ProfileResult::BadName;
   const std::unique_ptr<char, decltype(&SDL_free)> home(SDL_GetPrefPath(nullptr, program.c_str()), &SDL_free);
   if (!home) {
-    Log::Error(std::string("can't create the data folder: ") + SDL_GetError());
-    failedToSave = true;
+    ReportMissingFolder(std::string("can't create the data folder: ") + SDL_GetError());
     return ProfileResult::NoFolder;
   }
   // SDL's path ends with a slash, which parent_path() removes.
@@ -401,9 +442,8 @@ ProfileResult UseFolder(const std::string& home, const std::string& profile) {
   }
   folders.data = data;
   folders.shared = shared;
-  // On the writer's thread, files are changed at once. Changes on this thread would be left to the writer.
-  folders.writer.Run([&folders] { CompleteInterruptedChanges(folders); });
-  folders.writer.Finish();
+  // Changes the files at once, before the game reads any of them.
+  folders.RunWithDirectChanges([&folders] { CompleteInterruptedChanges(folders); });
   return ProfileResult::Opened;
 }
 
@@ -411,7 +451,7 @@ const std::string& Package() { return State::Get<Folders>().package; }
 void SetPackage(const std::string& folder) { State::Get<Folders>().package = fs::absolute(folder); }
 
 std::optional<std::string> Read(const std::string& path) {
-  if (const auto* change = FindPendingChange(path)) return *change;
+  if (const PendingChange* change = FindPendingChange(path)) return change->newContent;
   File file(path, O_RDONLY);
   std::string bytes;
   if (!file.Open() || !file.Read(bytes)) return {};
@@ -419,8 +459,8 @@ std::optional<std::string> Read(const std::string& path) {
 }
 
 bool Write(const std::string& path, std::string_view bytes) {
-  if (Changes* changes = TransactionFor(path)) {
-    (*changes)[path] = std::string(bytes);
+  if (PendingChanges* transaction = TransactionFor(path)) {
+    (*transaction)[path] = {.newContent = std::string(bytes)};
     return true;
   }
   return SaveChange(path, bytes, Change::Write);
@@ -454,30 +494,29 @@ bool Rename(const std::string& from, const std::string& to) {
     const auto content = Read(from);
     return content && Write(to, *content) && Delete(from);
   }
-  if (State::Exists()) State::Get<Folders>().Finish();  // `from` may not be on the disk yet
+  if (IsMainThread()) State::Get<Folders>().FinishPendingChanges();  // `from` may not be on the disk yet
   return Simulation::AllowsWrite() && std::rename(from.c_str(), to.c_str()) == 0;
 }
 
 bool Exists(const std::string& path) {
-  if (const auto* change = FindPendingChange(path)) return change->has_value();
+  if (const PendingChange* change = FindPendingChange(path)) return change->newContent.has_value();
   struct stat facts {};
   return ::stat(path.c_str(), &facts) == 0 && S_ISREG(facts.st_mode);
 }
 
 bool Delete(const std::string& path) {
-  if (Changes* changes = TransactionFor(path)) {
+  if (PendingChanges* transaction = TransactionFor(path)) {
     const bool existed = Exists(path);
-    (*changes)[path] = std::nullopt;  // Commit then deletes the file
+    (*transaction)[path] = {.newContent = std::nullopt};  // Commit then deletes the file
     return existed;
   }
-  if (IsLeftToWriter(path)) {
-    if (!Exists(path)) return false;
-    if (SaveChange(path, /*content=*/"", Change::Delete)) return true;
-    // A full disk may have no room for the change file that the writer needs. Then the file is deleted here.
-    // The writer's earlier changes come first, as they could bring the file back.
-    State::Get<Folders>().Finish();
-  }
-  return Simulation::AllowsWrite() && ::unlink(path.c_str()) == 0;
+  if (!IsLeftToWriter(path)) return DeleteNow(path);
+  if (!Exists(path)) return false;
+  if (SaveChange(path, /*content=*/"", Change::Delete)) return true;
+  // A full disk may have no room for the change file that the writer needs. Then the file is deleted here,
+  // after all earlier changes, as one of them could bring it back.
+  State::Get<Folders>().FinishPendingChanges();
+  return DeleteNow(path);
 }
 
 std::shared_future<void> WhenSaved() {
@@ -486,8 +525,8 @@ std::shared_future<void> WhenSaved() {
   return done->get_future();
 }
 
-BypassTransaction::BypassTransaction() : open(std::exchange(openTransaction, nullptr)) {}
-BypassTransaction::~BypassTransaction() { openTransaction = open; }
+BypassTransaction::BypassTransaction() : bypassed(openTransaction) { openTransaction = nullptr; }
+BypassTransaction::~BypassTransaction() { openTransaction = bypassed; }
 
 Transaction::Transaction() {
   Require(!openTransaction, "there can be only one Transaction at a time");
@@ -502,17 +541,11 @@ bool Transaction::Commit() {
   const bool isOpen = openTransaction == &changes;
   if (!isOpen) return true;  // has been committed already
   auto& folders = OpenedFolders();
-  folders.Finish();  // earlier changes come first
-  // On the writer's thread, files are changed at once. Changes on this thread would be added to the open
-  // Transaction.
-  bool done = false;
-  folders.writer.Run([&] {
-    if (!StageTransaction(folders.data, changes)) return;
-    FlushNames(folders.data);  // otherwise, a power cut could undo the transaction, but keep later changes
-    done = FinishTransaction(folders.data);
-  });
-  folders.writer.Finish();
-  if (!done) return false;
+  folders.FinishPendingChanges();  // earlier changes come first
+  // Changes the files at once, instead of adding the changes to the open Transaction again.
+  bool isDone = false;
+  folders.RunWithDirectChanges([&] { isDone = CarryOutTransaction(folders.data, changes); });
+  if (!isDone) return false;
   openTransaction = nullptr;
   changes.clear();
   return true;

@@ -53,6 +53,12 @@ bool Exists(const std::string& path);
 /// Returns false if there was no file, or it can't be deleted.
 bool Delete(const std::string& path);
 
+/// A change of a file that isn't on the disk yet.
+struct PendingChange {
+  std::optional<std::string> newContent;  // empty if the file is to be deleted
+};
+using PendingChanges = std::map<std::string, PendingChange>;  // by path
+
 /// Makes several changes to the data folder as one: after a crash, either all of them are made or none. What
 /// the main thread writes and deletes there is kept in memory until Commit, but Read and Exists already see
 /// it. Settings and other threads don't take part.
@@ -67,7 +73,7 @@ class Transaction {
   bool Commit();
 
  private:
-  std::map<std::string, std::optional<std::string>> changes;  // new content by path; null to delete the file
+  PendingChanges changes;
 };
 /// While this object exists, the main thread's changes bypass the open Transaction.
 class BypassTransaction {
@@ -78,7 +84,7 @@ class BypassTransaction {
   BypassTransaction& operator=(const BypassTransaction&) = delete;
 
  private:
-  std::map<std::string, std::optional<std::string>>* open;
+  PendingChanges* bypassed;
 };
 
 }  // namespace Engine::Files

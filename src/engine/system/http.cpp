@@ -304,8 +304,9 @@ HttpRequest HttpRequest::Start(HttpCall call, Answer<const HttpReply&> then) {
   exchange->then = std::move(then);
   HttpRequest request;
   request.exchange = exchange;
-  if (Simulation::Killed()) return request;  // will never be answered
-  OnStart()(exchange->call);                 // for tools that watch requests
+  // A simulation can kill the game. From then on, requests are neither sent nor answered.
+  if (Simulation::Killed()) return request;
+  OnStart()(exchange->call);  // for tools that watch requests
   if (exchange->Offline()) {
     Post([exchange] { exchange->End(HttpReply::Failure(offlineError)); });
     return request;
@@ -318,23 +319,28 @@ HttpRequest HttpRequest::Start(HttpCall call, Answer<const HttpReply&> then) {
   return request;
 }
 
-/// Lets the route answer the request. Both the answer and a time-out call Exchange::End, which ignores the
-/// second.
+/// Lets the route answer the request. If it doesn't respond in time, the request fails.
 void HttpRequest::SendToRoute(HttpRoute& route) {
-  if (exchange->call.secondsInAll > 0)
-    PostAfter(exchange->call.secondsInAll, [unanswered = std::weak_ptr(exchange)] {
-      if (const auto late = unanswered.lock()) late->End(HttpReply::Failure("timed out"));
-    });
-  // Keeps the exchange alive until the route responds or the time is up, even if the caller drops the
-  // request.
-  auto& waiting = State::Get<RoutedRequests>().exchanges;
-  std::erase_if(waiting, [](const auto& other) { return other->done || other->cancelled; });
-  waiting.push_back(exchange);
-  route.handler(exchange->call, [unanswered = std::weak_ptr(exchange)](HttpReply reply) {
-    Post([unanswered, reply = std::move(reply)]() mutable {
-      if (const auto answered = unanswered.lock()) answered->End(std::move(reply));
-    });
-  });
+  // The time-out and the route may keep this function long after the request is done, so it doesn't own the
+  // exchange. If both call it, only the first call counts.
+  const auto end = [weakExchange = std::weak_ptr(exchange)](HttpReply reply) {
+    if (const auto existing = weakExchange.lock()) existing->End(std::move(reply));
+  };
+  const double timeLimit = exchange->call.secondsInAll;
+  if (timeLimit > 0) PostAfter(timeLimit, [end] { end(HttpReply::Failure("timed out")); });
+  KeepExchangeUntilDone();
+  const auto respond = [end](HttpReply reply) {
+    // The route may respond from any thread, but a request must end on the main thread.
+    Post([end, reply = std::move(reply)]() mutable { end(std::move(reply)); });
+  };
+  route.handler(exchange->call, respond);
+}
+
+/// Keeps the exchange alive until it is answered, even if the caller drops the request.
+void HttpRequest::KeepExchangeUntilDone() {
+  auto& exchanges = State::Get<RoutedRequests>().exchanges;
+  std::erase_if(exchanges, [](const auto& other) { return other->done || other->cancelled; });
+  exchanges.push_back(exchange);
 }
 
 void HttpRequest::SendToThread() {

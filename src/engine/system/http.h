@@ -75,6 +75,7 @@ class HttpRequest {
   struct Exchange;
   struct RoutedRequests;
   void SendToRoute(HttpRoute& route);
+  void KeepExchangeUntilDone();
   void SendToThread();
   std::shared_ptr<Exchange> exchange;
 };

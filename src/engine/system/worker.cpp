@@ -41,11 +41,11 @@ void Worker::RunJobs() {
   for (;;) {
     changed.wait(lock, [this] { return ending || !jobs.empty(); });
     if (jobs.empty()) return;
-    {  // destroys the job before Finish() can return
-      const auto job = std::move(jobs.front());
-      lock.unlock();
-      CatchAndLog(/*who=*/nullptr, job);
-    }
+    // The job's place in the queue is removed last, as Finish() waits until the queue is empty.
+    std::function<void()> job = std::move(jobs.front());
+    lock.unlock();
+    CatchAndLog(/*who=*/nullptr, job);
+    job = nullptr;  // destroys what the job has captured, before Finish() can return
     lock.lock();
     jobs.pop_front();
     changed.notify_all();

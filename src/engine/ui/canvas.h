@@ -47,7 +47,7 @@ class Canvas : public Drawable {
   void Disabled() override;
   bool SeenBy(const Camera* camera) const override;
   void Draw(DrawList& list) override;
-  bool IsScreen() const override { return true; }
+  bool IsCanvas() const override { return true; }
   /// Set this to true while the canvas covers the whole world, so that the world's models are not drawn.
   void SetHidesWorld(bool value) { hidesWorld = value; }
   bool HidesWorld() const override { return hidesWorld; }

@@ -65,13 +65,14 @@ void Dropdown::ChooseOption(int option, bool) {
 /// Makes the list no higher than its options need.
 void Dropdown::FitListHeight() {
   Rect &listRect = *Rect::Of(*list), &itemsRect = *Rect::Of(*item->Parent());
-  // When it is opened for the first time, the list still has its height from content.
-  if (maxListHeight == 0) maxListHeight = listRect.Height();
-  // The window shows a part of the items. The list is higher than the window by its margins.
-  if (Rect* window = itemsRect.ParentRect()) {
-    const float neededHeight = itemsRect.Height() + listRect.Height() - window->Height();
-    listRect.SetSize({listRect.Width(), std::min(neededHeight, maxListHeight)});
-  }
+  // When the list is opened for the first time, it still has the height that is written in its content file.
+  const bool isFirstTime = maxListHeight == 0;
+  if (isFirstTime) maxListHeight = listRect.Height();
+  Rect* window = itemsRect.ParentRect();  // the part of the list in which the items scroll
+  if (!window) return;
+  // Replaces the window's height by that of all items. The margins around the window stay.
+  const float neededHeight = itemsRect.Height() + listRect.Height() - window->Height();
+  listRect.SetSize({listRect.Width(), std::min(neededHeight, maxListHeight)});
 }
 
 /// Opens the list below the dropdown or, if there is no room, above it. Draws it over the rest of the screen.

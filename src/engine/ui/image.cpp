@@ -50,6 +50,16 @@ Box PartOf(const Box& whole, Vec2 from, Vec2 to) {
           whole.width * (to.x - from.x), whole.height * (to.y - from.y)};
 }
 
+/// Returns the scale of a sliced sprite's borders. If only left and right have borders, the sprite is scaled
+/// to the area's height; if only top and bottom have them, to its width.
+float BorderScale(const Sprite& sprite, const Box& area) {
+  const Borders& borders = sprite.SliceBorders();
+  const bool hasSides = borders.left || borders.right, hasTopOrBottom = borders.top || borders.bottom;
+  if (!hasSides) return area.width / sprite.Size().x;
+  if (!hasTopOrBottom) return area.height / sprite.Size().y;
+  return 1;
+}
+
 /// The four lines that divide a sliced image into three parts along one axis.
 struct SliceLines {
   float inArea[4], inSprite[4];
@@ -62,6 +72,11 @@ SliceLines DivideIntoSlices(float areaStart, float areaLength, float spriteLengt
   return {.inArea = {areaStart, areaStart + firstBorder * scale,
                      areaStart + (areaLength - lastBorder * scale), areaStart + areaLength},
           .inSprite = {0, firstBorder, spriteLength - lastBorder, spriteLength}};
+}
+
+/// Returns one of the nine parts between four vertical lines (`xs`) and four horizontal ones (`ys`).
+Box SliceBetween(const float (&xs)[4], const float (&ys)[4], int column, int row) {
+  return {xs[column], ys[row], xs[column + 1] - xs[column], ys[row + 1] - ys[row]};
 }
 
 }  // namespace
@@ -94,28 +109,23 @@ void Image::Build(const Box& rectangle) {
           shown->UvOf(PartOf({0, 0, size.x, size.y}, from, to)), colour);
 }
 
-/// Draws nine parts: the corners keep their size, the edges their thickness. If only left and right have
-/// borders, the sprite is scaled to the area's height; if only top and bottom have them, to its width.
+/// Draws nine parts: the corners keep their size, the edges their thickness, and the rest is stretched.
 void Image::BuildSlices(const Engine::Sprite& shown, const Box& area) {
   const Vec2 spriteSize = shown.Size();
   const Borders& borders = shown.SliceBorders();
-  float scale = 1;
-  if (!borders.bottom && !borders.top) scale = area.height / spriteSize.y;
-  if (!borders.left && !borders.right) scale = area.width / spriteSize.x;
+  const float borderScale = BorderScale(shown, area);
   const SliceLines x =
-      DivideIntoSlices(area.left, area.width, spriteSize.x, borders.left, borders.right, scale);
+      DivideIntoSlices(area.left, area.width, spriteSize.x, borders.left, borders.right, borderScale);
   const SliceLines y =
-      DivideIntoSlices(area.bottom, area.height, spriteSize.y, borders.bottom, borders.top, scale);
+      DivideIntoSlices(area.bottom, area.height, spriteSize.y, borders.bottom, borders.top, borderScale);
   const Rgba colour = Premultiplied(GetColour(), Additive());
   for (int row = 0; row < 3; ++row)
     for (int column = 0; column < 3; ++column) {
-      const auto partBetween = [row, column](const float(&xs)[4], const float(&ys)[4]) {
-        return Box{xs[column], ys[row], xs[column + 1] - xs[column], ys[row + 1] - ys[row]};
-      };
-      const Box part = partBetween(x.inArea, y.inArea);
-      if (part.width > 0 && part.height > 0)
-        AddQuad(GetMaterial().Get(), &shown.Page(), part, shown.UvOf(partBetween(x.inSprite, y.inSprite)),
-                colour);
+      const Box drawn = SliceBetween(x.inArea, y.inArea, column, row);
+      const bool isEmpty = !(drawn.width > 0 && drawn.height > 0);
+      if (isEmpty) continue;
+      const Box inSprite = SliceBetween(x.inSprite, y.inSprite, column, row);
+      AddQuad(GetMaterial().Get(), &shown.Page(), drawn, shown.UvOf(inSprite), colour);
     }
 }
 

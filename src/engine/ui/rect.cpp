@@ -36,11 +36,12 @@ void Spot::Read(std::string_view name, const ReadContext& c) {
 void Rect::Describe(Description<Rect>& d) {
   d.Base<Behaviour>()
       .Fields<&Rect::place>()
+      // Numbers that content and animation clips can set.
       .Part<[](Rect& r) -> Vec2& { return r.place.position; }>("pos")
       .Part<[](Rect& r) -> Vec2& { return r.place.sizeDifference; }>("size")
       .Part<[](Rect& r) -> Vec2& { return r.place.pivot; }>("pivot")
       .Part<[](Rect& r) -> float& { return r.place.z; }>("z")
-      // In content, these functions read the values. Animation clips set "size" and "pivot" directly.
+      // In content, functions read these keys: they accept words, as in size=fill,80, or set several fields.
       .ContentReader<&Rect::ReadAt>("at")
       .ContentReader<&Rect::ReadSize>("size")
       .ContentReader<&Rect::ReadInset>("inset")
@@ -69,38 +70,43 @@ Rect* Rect::ParentRect() const {
 
 // Reading content -----------------------------------------------------------------------------------------
 
-/// Reads "at", which sets the anchors and, unless content gives one, the pivot.
+/// Reads "at", which sets the anchors and the pivot. Content may give the keys "pivot" and "size" before "at"
+/// or after it. What they have set already stays.
 void Rect::ReadAt(std::string_view text, const ReadContext& c) {
   const bool fillsBoth = text == "fill";
   const Vec2* spot = FindSpot(fillsBoth ? "centre" : text);
   if (!spot)
     c.Fail("expected fill, or a position such as centre, top or topleft, got \"" + std::string(text) + '"');
-  if (!place.hasPivot) place.pivot = *spot;
+  if (!place.hasOwnPivot) place.pivot = *spot;
   for (int axis = 0; axis < 2; ++axis) {
-    const bool fills = fillsBoth || place.fills[axis];  // `place.fills` comes from the key "size"
+    const bool fills = fillsBoth || place.fills[axis];  // the latter is set by "size=fill,…"
     place.lowerAnchor[axis] = fills ? 0 : (*spot)[axis];
     place.upperAnchor[axis] = fills ? 1 : (*spot)[axis];
   }
 }
 
-/// Reads "size": for each axis a length, "fill" or "auto".
+/// Reads "size", as in size=fill,80.
 void Rect::ReadSize(std::string_view text, const ReadContext& c) {
-  std::string lengths[2];
-  ReadParts(text, c, lengths[0], lengths[1]);
-  for (int axis = 0; axis < 2; ++axis) {
-    const std::string& length = lengths[axis];
-    if (place.fills[axis])  // the object's template has set "fill", which this value replaces
-      place.lowerAnchor[axis] = place.upperAnchor[axis] = place.pivot[axis];
-    place.fills[axis] = length == "fill";
-    place.hasSize[axis] = length != "auto";
-    place.sizeDifference[axis] = 0;
-    if (place.fills[axis]) {  // from one edge of the parent to the other
-      place.lowerAnchor[axis] = 0;
-      place.upperAnchor[axis] = 1;
-    } else if (place.hasSize[axis]) {
-      ReadValue(place.sizeDifference[axis], length, c);
-    }
+  std::string width, height;
+  ReadParts(text, c, width, height);
+  ReadLength(/*axis=*/0, width, c);
+  ReadLength(/*axis=*/1, height, c);
+}
+
+/// Reads the width (axis 0) or the height (axis 1): a number, "fill" or "auto".
+void Rect::ReadLength(int axis, std::string_view text, const ReadContext& c) {
+  const bool replacesFill = place.fills[axis];  // which the object's template has set
+  place.fills[axis] = text == "fill";
+  place.hasSize[axis] = text != "auto";
+  place.sizeDifference[axis] = 0;
+  if (place.fills[axis]) {  // from one edge of the parent to the other
+    place.lowerAnchor[axis] = 0;
+    place.upperAnchor[axis] = 1;
+    return;
   }
+  // Puts the anchors back to the spot that "at" has named. The pivot is the same spot.
+  if (replacesFill) place.lowerAnchor[axis] = place.upperAnchor[axis] = place.pivot[axis];
+  if (place.hasSize[axis]) ReadValue(place.sizeDifference[axis], text, c);
 }
 
 /// Reads "inset": the margins between this rectangle and its parent.
@@ -114,7 +120,7 @@ void Rect::ReadInset(std::string_view text, const ReadContext& c) {
 
 void Rect::ReadPivot(std::string_view text, const ReadContext& c) {
   ReadValue(place.pivot, text, c);
-  place.hasPivot = true;
+  place.hasOwnPivot = true;
 }
 
 // Setters -------------------------------------------------------------------------------------------------
@@ -225,14 +231,15 @@ float Rect::CalculateLength(int axis) {
 
 /// Returns the length of an object that doesn't grow with its parent.
 float Rect::CalculateUnstretchedLength(int axis) {
-  const float setLength = place.sizeDifference[axis];  // by content or code; 0 if neither has set a length
+  const bool isLengthSet = place.hasSize[axis];        // by content or code, which may also set 0
+  const float setLength = place.sizeDifference[axis];  // 0 if no length is set
   if (Arrangement* own = EnabledArrangement()) {
-    // For example, a row is always wide enough for its children, but only high enough if no height is set.
+    // For example, a row is always wide enough for its children. It is also high enough if its height is 0.
     const bool fitsChildren = own->ArrangesAlong(axis) || setLength <= 0;
     if (fitsChildren) return std::max(setLength, own->PreferredLength(axis));
   }
-  const bool fitsGraphic = !place.hasSize[axis] && graphic;
-  return fitsGraphic ? graphic->PreferredLength(axis) : setLength;
+  if (graphic && !isLengthSet) return graphic->PreferredLength(axis);  // the size of its text or picture
+  return setLength;
 }
 
 /// Returns the position of this object's pivot, relative to that of the parent.

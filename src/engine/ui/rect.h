@@ -100,11 +100,12 @@ class Rect : public Behaviour, public ILayout {
     float z = 0;
     bool hasSize[2] = {false, false};  // false: fits its text or image
     bool fills[2] = {false, false};    // "size" has the value "fill" for this axis
-    bool hasPivot = false;             // content gives a pivot, which "at" must not change
+    bool hasOwnPivot = false;          // content gives a pivot, which "at" must not change
   };
   void Changed() { ILayout::MarkChanged(); }
   void ReadAt(std::string_view text, const ReadContext& c);
   void ReadSize(std::string_view text, const ReadContext& c);
+  void ReadLength(int axis, std::string_view text, const ReadContext& c);
   void ReadInset(std::string_view text, const ReadContext& c);
   void ReadPivot(std::string_view text, const ReadContext& c);
 

@@ -74,26 +74,33 @@ float Text::PreferredLength(int axis) {
   return axis == 0 ? SharedTypesetter().Width() : SharedTypesetter().Height();
 }
 
-/// Sets the text, and reduces `style.size` until it fits the area.
-void Text::ShrinkToFit(TextStyle& style, const Box& area) const {
-  constexpr float closeEnough = 0.01f, smallestFactor = 0.3f;
+/// Sets the text in the shared typesetter. Returns whether it fits into the area.
+bool Text::SetAndCheckFit(const TextStyle& style, const Box& area) const {
+  constexpr float closeEnough = 0.01f;
   Typesetter& typesetter = SharedTypesetter();
-  auto setTextAndCheckFit = [&] {
-    typesetter.Set(Value(), style);
-    const PackedFontHeader& header = style.font->Header();
-    // From the top of the first line's capital letters to the bottom of the last line.
-    const float height =
-        typesetter.Height() - typesetter.LineHeight() + (header.capitalHeight + header.descent) * style.size;
-    return typesetter.Width() <= area.width + closeEnough && height <= area.height + closeEnough;
-  };
-  if (setTextAndCheckFit() || !shrink || area.width <= 0 || area.height <= 0) return;
+  typesetter.Set(Value(), style);
+  const PackedFontHeader& header = style.font->Header();
+  // From the top of the first line's capital letters to the bottom of the last line.
+  const float height =
+      typesetter.Height() - typesetter.LineHeight() + (header.capitalHeight + header.descent) * style.size;
+  return typesetter.Width() <= area.width + closeEnough && height <= area.height + closeEnough;
+}
+
+/// Sets the text in the shared typesetter, and reduces `style.size` until it fits into the area.
+void Text::ShrinkToFit(TextStyle& style, const Box& area) const {
+  if (SetAndCheckFit(style, area)) return;
+  if (!shrink || area.width <= 0 || area.height <= 0) return;
+  constexpr float smallestFactor = 0.3f;
   float fittingSize = style.size * smallestFactor, tooLargeSize = style.size;
   for (int i = 0; i < 7; ++i) {  // each round halves the range
     style.size = (fittingSize + tooLargeSize) / 2;
-    (setTextAndCheckFit() ? fittingSize : tooLargeSize) = style.size;
+    if (SetAndCheckFit(style, area))
+      fittingSize = style.size;
+    else
+      tooLargeSize = style.size;
   }
   style.size = fittingSize;
-  typesetter.Set(Value(), style);
+  SharedTypesetter().Set(Value(), style);
 }
 
 float Text::FittingSize() const {
@@ -106,7 +113,8 @@ float Text::FittingSize() const {
   return style.size;
 }
 
-/// Makes centred lines about equally long: narrows the text until it would need another line.
+/// Makes centred lines about equally long: narrows the text until it would need another line. Called after
+/// ShrinkToFit, which has set the text in the shared typesetter.
 void Text::BalanceLines(TextStyle& style) const {
   Typesetter& typesetter = SharedTypesetter();
   const std::size_t lineCount = typesetter.Lines().size();
@@ -116,7 +124,10 @@ void Text::BalanceLines(TextStyle& style) const {
     style.width = (tooNarrow + wideEnough) / 2;
     typesetter.Set(Value(), style);
     const bool fits = typesetter.Lines().size() == lineCount && typesetter.Width() <= style.width;
-    (fits ? wideEnough : tooNarrow) = style.width;
+    if (fits)
+      wideEnough = style.width;
+    else
+      tooNarrow = style.width;
   }
   style.width = wideEnough;
   typesetter.Set(Value(), style);
@@ -180,9 +191,9 @@ void Text::AddLetter(const TextLetter& letter, const TextStyle& style, Vec2 pen,
                  glyph.drawn.width * style.size, glyph.drawn.height * style.size};
   const Box uv{float(glyph.x) * texel.x, float(glyph.y) * texel.y, float(glyph.width) * texel.x,
                float(glyph.height) * texel.y};
-  // Half of the extra weight is added on each side of a stroke.
-  AddQuad(material, &texture, area, uv, Premultiplied(colour, Additive()),
-          style.font->OutlineShift(layer.extraWeight / 2));
+  // Makes each stroke heavier: moves its outline outwards on both sides, by half of the extra weight.
+  const float outlineShift = style.font->OutlineShift(layer.extraWeight / 2);
+  AddQuad(material, &texture, area, uv, Premultiplied(colour, Additive()), outlineShift);
 }
 
 /// Draws a sprite in the text. Its centre is at half the height of a capital letter.

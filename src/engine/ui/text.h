@@ -48,6 +48,7 @@ class Text : public Graphic {
   void ReadText(std::string_view value, const ReadContext& c);
   Asset<Engine::Font> UsedFont() const { return font ? font : Engine::Font::Standard(); }
   TextStyle MakeStyle(const Engine::Font& usedFont) const;
+  bool SetAndCheckFit(const TextStyle& style, const Box& area) const;
   void ShrinkToFit(TextStyle& style, const Box& area) const;
   /// Returns `sameSizeAs` while that label is visible, else null.
   const Text* LabelToMatch() const {

@@ -135,8 +135,9 @@ void AsyncSceneLoader::Update() {
     return SetProgressState(ProgressStates::Error);
   }
   const float progress = asyncOperation.Progress();
-  SetProgress(std::min(progress / LoadSceneAsynchronouslyDone, 1.f));
-  if (progress < LoadSceneAsynchronouslyDone) return;  // still loading
+  constexpr float progressWhenLoaded = LoadSceneAsynchronouslyDone;
+  SetProgress(std::min(progress / progressWhenLoaded, 1.f));
+  if (progress < progressWhenLoaded) return;
   SetProgressState(ProgressStates::Done);
   asyncOperation.AddWhenLoaded();
 }

@@ -153,7 +153,7 @@ void GameService::InitializeBackend() {
                                                        .rewards = rewardData});
   Backend::SocialAccount::Instance().PayLinkReward();  // if the player linked an account but wasn't paid yet
   RateUsService::Instance().OnRateUsDue.RegisterListener(Engine::Listen<&RateUsUI::OnRateUsDue>());
-  Backend::InAppPurchaseService::Instance().OnPurchaseEnded.RegisterListener(
+  Backend::InAppPurchaseService::Instance().OnShowPurchaseStatus.RegisterListener(
       Engine::Listen<&QIV::UI::PurchaseStatusUI::OnStorePurchaseEnded>());
   Backend::InAppPurchaseService::Instance().Finalize();  // tells the store what the game sells
 }

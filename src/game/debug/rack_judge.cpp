@@ -54,9 +54,9 @@ void DropJudge::Watch(const Rack& watched) {
 /// See-through ghosts don't count, as they only hold each other.
 void DropJudge::CheckRemovedBubble(RackHexField* field, IBubble* bubble) {
   if (!bubble || bubble->IsProxy() || bubble->CurrentState() != BubbleState::Dropping) return;
-  // A won level drops all bubbles.
-  if (bubble->ReasonForBubbleBeingConvertedToEnergy() == ExecutedTurnAction::DropByWinningGame) return;
-  if (field->Row() > 0 && !field->HasNeighbourWithBubble()) return;  // nothing could hold it
+  const ExecutedTurnAction reasonForDrop = bubble->ReasonForBubbleBeingConvertedToEnergy();
+  if (reasonForDrop == ExecutedTurnAction::DropByWinningGame) return;  // a won level drops all bubbles
+  if (field->Row() > 0 && !field->HasNeighbourWithBubble()) return;    // nothing could hold it
   const FieldSet heldFields = HeldFields(*rack);
   const auto isHeldFrom = [&](HexOrientation::Direction direction) {
     const RackHexField* neighbour = field->Neighbour(direction);

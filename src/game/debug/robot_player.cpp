@@ -19,9 +19,9 @@ static constexpr int maxDegrees = 74;  // slightly less than the launcher allows
 static constexpr int maxBounces = 1;
 
 // Points for a shot. Worth() also adds points for each removed bubble.
-static constexpr int worthOfPop = 500;
-static constexpr int worthOfOwnColor = 50;  // for each bubble of a group that is too small to pop
-static constexpr int minGainOfSwap = 30;    // a smaller gain is no reason to swap
+static constexpr int minWorthOfPop = 500;
+static constexpr int worthInSmallGroup = 50;  // for each bubble of a group that is too small to pop
+static constexpr int minGainOfSwap = 30;      // a smaller gain is no reason to swap
 
 Handicap Handicap::Of(std::string_view player) {
   // `aimDeviation` and `overlookedTargetWidth` are in degrees. Narrower targets are sometimes overlooked.
@@ -86,7 +86,8 @@ static bool MatchesColour(const RackHexField& field, BubbleType type) {
          BubbleColorTypeConverter::EqualColors(field.CurrentBubbleType(), type);
 }
 
-/// Returns the group of equal colour that a bubble of this type would join in the field, with this field.
+/// Returns the fields of the group of equal colour that would exist if a bubble of this type landed in
+/// `field`. The first of them is `field` itself.
 const RobotPlayer::Fields& RobotPlayer::FindGroup(RackHexField& field, BubbleType type) {
   Fields& group = groupBuffer;
   group.assign(1, &field);
@@ -103,14 +104,16 @@ const RobotPlayer::Fields& RobotPlayer::FindGroup(RackHexField& field, BubbleTyp
   return group;
 }
 
-/// A large bubble covers several fields, and has a proxy in all but one of them. Returns false for the
-/// proxies, so that the bubble counts once.
-static bool IsCounted(const RackHexField* field) {
-  return !field->CurrentBubble() || !field->CurrentBubble()->IsProxy();
+/// A large bubble covers several fields, and has a proxy in all but one of them. To count such a bubble once,
+/// leave out the fields with a proxy.
+static bool HasProxy(const RackHexField* field) {
+  return field->CurrentBubble() && field->CurrentBubble()->IsProxy();
 }
 
-static int CountBubbles(const RobotPlayer::Fields& fields) {
-  return static_cast<int>(std::ranges::count_if(fields, IsCounted));
+/// Returns how many bubbles the group has. Also counts a field that is still empty, as the shot will fill it.
+static int CountBubbles(const RobotPlayer::Fields& group) {
+  return static_cast<int>(
+      std::ranges::count_if(group, [](const RackHexField* field) { return !HasProxy(field); }));
 }
 
 /// Calls `callback` for each field whose bubble would fall if the bubbles in `removedFields` were gone.
@@ -214,7 +217,7 @@ int RobotPlayer::WorthWithoutPop(const Shot& shot, const Fields& group) const {
     touchedBubbles += !neighbour || neighbour->CurrentBubble();
   }
   // A shot that is destroyed on landing joins no group.
-  const int worthOfGroup = IsBesideDestroyer(*shot.field) ? 0 : CountBubbles(group) * worthOfOwnColor;
+  const int worthOfGroup = IsBesideDestroyer(*shot.field) ? 0 : CountBubbles(group) * worthInSmallGroup;
   return worthOfGroup - touchedBubbles * costOfTouchedBubble - shot.bounces;
 }
 
@@ -223,10 +226,10 @@ int RobotPlayer::WorthWithoutPop(const Shot& shot, const Fields& group) const {
 int RobotPlayer::WorthOfPop(const RackHexField& field, const Fields& removedFields) {
   constexpr int worthOfObjective = 100, worthOfOtherBubble = 20;
   const int worthOfHeight = std::max(0, 40 - field.Row()) * 5;  // a pop high up makes more bubbles fall
-  int worth = worthOfPop + worthOfHeight;
+  int worth = minWorthOfPop + worthOfHeight;
   const auto addWorthOfField = [&](const RackHexField& removed) {
     const BubbleType type = removed.CurrentBubbleType();
-    if (type == BubbleType::None || !IsCounted(&removed)) return;
+    if (type == BubbleType::None || HasProxy(&removed)) return;  // a large bubble counts once
     const bool isObjective = level.Level()->GameMode() == GameMode::ClearTopRow
                                  ? removed.Row() == 0
                                  : BubbleTypeExtension::IsAnimalRescue(type);
@@ -295,18 +298,25 @@ RobotPlayer::Shot RobotPlayer::ChooseShot() {
   return BestShotFor(*level.LauncherOfLevel().ActiveBubble()).shot;
 }
 
+/// Whether the charge bar would take the loaded bubble now.
+bool RobotPlayer::CanSacrifice() const {
+  const Charger& bar = ChargeBar();
+  // IsFinishedCharging doesn't mean that the bar is full, but that it already shows all of its charge.
+  const bool barTakesBubbles = bar.State() == Charger::States::FillingUp && bar.IsFinishedCharging();
+  return barTakesBubbles &&
+         BubbleTypeExtension::IsBasicColoredType(level.LauncherOfLevel().ActiveBubble()->Type());
+}
+
 /// Whether to put the loaded bubble into the charge bar. True if the bubble can't pop anything, and either
 /// can't reach its own colour or would fill the bar.
 bool RobotPlayer::IsSacrificeUseful(int worthOfShot) const {
+  const bool canPop = worthOfShot >= minWorthOfPop;
+  if (canPop || !CanSacrifice()) return false;
+  // A shot that reaches no bubble of its own colour is a group of one, which is worth at most this.
+  constexpr int maxWorthOfLoneBubble = worthInSmallGroup;
+  const bool reachesOwnColour = worthOfShot > maxWorthOfLoneBubble;
   const Charger& bar = ChargeBar();
-  const bool canPop = worthOfShot >= worthOfPop;
-  // IsFinishedCharging doesn't mean that the bar is full, but that it already shows all of its charge.
-  const bool barTakesBubbles = bar.State() == Charger::States::FillingUp && bar.IsFinishedCharging();
-  if (canPop || !barTakesBubbles ||
-      !BubbleTypeExtension::IsBasicColoredType(level.LauncherOfLevel().ActiveBubble()->Type()))
-    return false;
   const bool fillsBar = bar.ChargeAmount() + bar.ChargeOfSacrifice() >= bar.FullChargeAmount();
-  const bool reachesOwnColour = worthOfShot > worthOfOwnColor;
   return !reachesOwnColour || fillsBar;
 }
 

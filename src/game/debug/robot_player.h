@@ -74,6 +74,7 @@ class RobotPlayer {
   RatedShot BestShotFor(const Gameplay::ILaunchableBubble& bubble,
                         int worthLimit = std::numeric_limits<int>::max());
   float DegreesWithHumanError(const Shot& shot);
+  bool CanSacrifice() const;
   bool IsSacrificeUseful(int worthOfShot) const;
   bool IsSwapUseful(int worthOfShot);
   Gameplay::Charger& ChargeBar() const { return dynamic_cast<Gameplay::Charger&>(*level.UI()->Charger()); }

@@ -30,6 +30,8 @@ class CacheFile {
   void Delete();
 
  private:
+  ReadResult ReadOnce(const std::function<void(std::string_view json)>& parse);
+
   const char* fileName;
   Salt salt;
   const char* crashReportTitle;

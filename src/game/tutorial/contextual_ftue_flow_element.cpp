@@ -43,7 +43,7 @@ void ContextualFTUEFlowElement::AllUIElemntsClosed() {
   currentState = ContextualState::UIDisabled;  // shown and closed; only waits for the end of the level
   // The step only completes when the level ends. But the player has seen it, so analytics hears of it now.
   if (auto* milestone = Object().Get<DataCortexFlowElementComponent>()) milestone->Fire();
-  EndUI(/*completed=*/true);
+  FinishUI();  // lets the next contextual step appear
 }
 
 // Completes a step that the player has seen, if the level's result suffices. Otherwise cancels the step.

@@ -98,13 +98,14 @@ Milestone MilestoneOf(DataCortexFTUEEvent event) {
                                        : Milestone{event, "not_implemented_event", "not_implemented_event"};
 }
 
-/// Does nothing if this player has reported the milestone before. `order` is `grant` or `deny`.
-void ReportMilestone(DataCortexFTUEEvent event, std::string_view order) {
+/// Does nothing if this player has reported the milestone before. `answer` is `grant` if the player has
+/// followed the tutorial's step, and `deny` if the player has dismissed it.
+void ReportMilestone(DataCortexFTUEEvent event, std::string_view answer) {
   Backend::UserService& user = Backend::UserService::Instance();
   if (std::ranges::count(user.FiredDataCortexFTUEEvents, event) > 0) return;
   const Milestone milestone = MilestoneOf(event);
-  DataCortexTrackingService::Instance().SendFTUEEvent(DataCortexFlowElementComponent::kingdom,
-                                                      milestone.phylum, milestone.className, order);
+  DataCortexTrackingService::Instance().SendFTUEEvent(
+      DataCortexFlowElementComponent::kingdom, milestone.phylum, milestone.className, /*order=*/answer);
   user.FiredDataCortexFTUEEvents.push_back(event);
   user.SaveUserData({.onlySaveOffline = true, .deferred = true});
 }
@@ -112,11 +113,15 @@ void ReportMilestone(DataCortexFTUEEvent event, std::string_view order) {
 /// Milestones that were fired during a change of account. They are reported after the new player's record has
 /// loaded.
 struct PostponedMilestones {
-  std::vector<std::pair<DataCortexFTUEEvent, std::string_view>> list;
+  struct Report {
+    DataCortexFTUEEvent event;
+    std::string_view answer;
+  };
+  std::vector<Report> reports;
 };
 void ReportPostponedMilestones() {
-  const auto postponed = std::exchange(Engine::State::Get<PostponedMilestones>().list, {});
-  for (const auto& [event, order] : postponed) ReportMilestone(event, order);
+  const auto postponed = std::exchange(Engine::State::Get<PostponedMilestones>().reports, {});
+  for (const auto& [event, answer] : postponed) ReportMilestone(event, answer);
 }
 }  // namespace
 
@@ -135,7 +140,7 @@ void DataCortexFlowElementComponent::Describe(Engine::Description<DataCortexFlow
 void DataCortexFlowElementComponent::FireEvent(DataCortexFTUEEvent eventToSend, std::string_view order) {
   Backend::UserService& user = Backend::UserService::Instance();
   if (!user.IsChangingAccount()) return ReportMilestone(eventToSend, order);
-  Engine::State::Get<PostponedMilestones>().list.push_back({eventToSend, order});
+  Engine::State::Get<PostponedMilestones>().reports.push_back({eventToSend, order});
   user.OnProgressLoaded.RegisterOnce(Engine::Listen<&ReportPostponedMilestones>());
 }
 

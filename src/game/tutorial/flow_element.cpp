@@ -54,20 +54,30 @@ void FlowElement::Activate(FTUEService& service, bool firstStepThisSession) {
   ftueService = &service;
   step = Step();
   Progress& progress = service.Progress();
-  if (!ActiveAndEnabled()) {
-    progress.SetFTUEStepAsCompleted(step);
-  } else if (firstStepThisSession) {
-    service.FirstStepThisSession = false;
-    OnStepIsActivatedAsFirstInSession.CallListeners();  // may complete the step
-  }
+  if (!ActiveAndEnabled())
+    progress.SetFTUEStepAsCompleted(step);  // so that the tutorial goes on with the next element
+  else if (firstStepThisSession)
+    RepairAfterRestart();  // may complete the step
   if (progress.HasFTUEStepCompleted(step)) {
     currentState = State::CompletedOnActivation;
     return OnCompleted.CallListeners();
   }
+  StartStep();
+  if (IsActive()) Activated(firstStepThisSession);  // else a listener has completed the step
+}
+
+// Called if the element is the first that runs after the start of the game. Listeners repair what the restart
+// has interrupted, or skip the element.
+void FlowElement::RepairAfterRestart() {
+  ftueService->FirstStepThisSession = false;  // a listener that skips the element sets it to true again
+  OnStepIsActivatedAsFirstInSession.CallListeners();
+}
+
+void FlowElement::StartStep() {
   currentState = State::Active;
+  Progress& progress = ftueService->Progress();
   progress.OnFTUEStepCompleted.RegisterListener(Engine::Listen<&FlowElement::FTUEStepCompleted>(this));
   progress.TriggerFTUEStep(step);
-  if (IsActive()) Activated(firstStepThisSession);  // else a listener has completed the step
 }
 
 void FlowElement::Cancel() {

@@ -71,6 +71,8 @@ class FlowElement : public SceneBehaviour {
   Engine::Ref<FTUEService> ftueService;
 
  private:
+  void RepairAfterRestart();
+  void StartStep();
   void FTUEStepCompleted(FTUEStep completed);
   void EndAs(State state);
 

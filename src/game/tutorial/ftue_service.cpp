@@ -17,6 +17,16 @@ std::vector<FlowElement*> ElementsBelow(const Engine::SceneObject* list) {
   return elements;
 }
 
+/// Returns null if the player sees nothing of the element. `element` may be null.
+const UIFlowElementComponent* ShowingComponentOf(const FlowElement* element) {
+  if (!element) return nullptr;
+  for (const FlowElementComponent* component : element->Components()) {
+    const auto* ui = dynamic_cast<const UIFlowElementComponent*>(component);
+    if (ui && ui->IsShowing()) return ui;
+  }
+  return nullptr;
+}
+
 bool InputIsPaused() {
   const Input::IEventInput* input = ServiceLocator::GetInputService();
   return input && input->IsPaused();
@@ -60,18 +70,15 @@ bool FTUEService::WaitsForService() const {
   });
 }
 
+// The main flow and one contextual element, which explains something when it first appears, run side by side.
 const UIFlowElementComponent* FTUEService::ShowingComponent() const {
-  const FlowElement* contextualElement =
-      currentAndNextContextuals.empty() ? nullptr : contextuals[currentAndNextContextuals.front()];
-  for (const FlowElement* element :
-       std::array<const FlowElement*, 2>{contextualElement, runningElement.Get()}) {
-    if (!element) continue;
-    for (const FlowElementComponent* component : element->Components()) {
-      const auto* ui = dynamic_cast<const UIFlowElementComponent*>(component);
-      if (ui && ui->IsShowing()) return ui;
-    }
-  }
-  return nullptr;
+  const UIFlowElementComponent* contextualComponent = ShowingComponentOf(ActiveContextualElement());
+  return contextualComponent ? contextualComponent : ShowingComponentOf(runningElement.Get());
+}
+
+// Returns the element whose step comes first in the queue, or null.
+const FlowElement* FTUEService::ActiveContextualElement() const {
+  return currentAndNextContextuals.empty() ? nullptr : contextuals[currentAndNextContextuals.front()];
 }
 
 // A template has no `flowElements`, because it is never created.
@@ -121,19 +128,22 @@ void FTUEService::Initialize() {
 void FTUEService::ActivateNextFlowStep() {
   CancelRunningElement();
   for (int i = std::max(0, currentFlowElement); i < ElementCount(); ++i) {
-    FlowElement& element = Element(i);
-    if (!progress.HasFTUEStepCompleted(element.Step())) {
-      currentFlowElement = i;  // keeps this index after the element has ended; runningElement becomes null
-      currentState = State::FlowElementActive;
-      runningElement = &element;
-      element.OnCompleted.RegisterListener(
-          Engine::Listen<&FTUEService::CurrentFlowElementCompleted>(this, &element));
-      return element.Activate(*this, FirstStepThisSession);
-    }
+    const FlowElement& element = Element(i);
+    if (!progress.HasFTUEStepCompleted(element.Step())) return ActivateFlowElement(i);
     if (element.SaveOnCompletingThisStep() && !progress.HasFTUEStepBeenSaved(element.Step()))
       SaveAllFlowSteps(i, /*forceSave=*/false, /*sendTracking=*/true);
   }
   currentState = State::FlowCompleted;
+}
+
+void FTUEService::ActivateFlowElement(int index) {
+  FlowElement& element = Element(index);
+  currentFlowElement = index;  // keeps this index after the element has ended; runningElement becomes null
+  runningElement = &element;
+  currentState = State::FlowElementActive;
+  element.OnCompleted.RegisterListener(
+      Engine::Listen<&FTUEService::CurrentFlowElementCompleted>(this, &element));
+  element.Activate(*this, FirstStepThisSession);
 }
 
 // The next element starts in the next update, not during this call. `currentFlowElement` is still the index

@@ -102,6 +102,7 @@ class FTUEService : public SceneBehaviour {
  private:
   int ElementCount() const { return static_cast<int>(flowElements.size()); }
   FlowElement& Element(int index) const { return *flowElements.at(static_cast<std::size_t>(index)); }
+  void ActivateFlowElement(int index);
   void CurrentFlowElementCompleted(FlowElement* element);
   void CancelRunningElement();
   void SaveAllFlowSteps(int upToAndIncluding, bool forceSave, bool sendTracking);
@@ -110,6 +111,7 @@ class FTUEService : public SceneBehaviour {
                                         bool acceptReloadWithLessProgress);
   void OnLevelEvent(LevelEvent event, int levelIndex);
 
+  const FlowElement* ActiveContextualElement() const;
   void FTUEStepTriggered(FTUEStep step);
   void FTUEStepCompleted(FTUEStep step);
   void ShowContextualStep();

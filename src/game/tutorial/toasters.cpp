@@ -34,10 +34,11 @@ void SimpleToaster::Show(std::string_view text, const ToasterOptions& options) {
   SetYPosition(options.yPosition);
   textField->Set(text);
   tapToContinue->Object().SetActive(options.showTapToContinue);
+  // The close button covers the whole screen. The overlay shows players that they must tap it first.
   const bool needsOverlay = overlay.wanted || options.useCloseButton;
   SetOverlayEffect(needsOverlay ? overlay.effect : UIOverlayEffect::None);
   Show();
-  AddUIMaskToOverlay(overlay.mask.Get());
+  AddUIMaskToOverlay(overlay.mask.Get());  // cuts a hole, which is invisible without an overlay
   QIV::Audio::PlaySound(QIV::Audio::AudioActionNames::PlayGenericPopupSound);
 }
 

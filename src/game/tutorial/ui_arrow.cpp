@@ -49,17 +49,15 @@ void UIArrow::LateUpdate() {
   TurnTowardsHolder(holderSide);
 }
 
-// The arrow is drawn for the upper side of its holder, and points down. For the lower side, it is mirrored
-// instead of turned round, so that its highlight stays on the left. For the other sides and the corners, it
-// also turns.
+// The arrow is drawn for the upper side of its holder, and points down.
 void UIArrow::TurnTowardsHolder(Engine::Vec2 holderSide) {
-  const bool pointsUp = holderSide.y < 0;
-  // 0 for the upper and the lower side, 45 for the corners on the right, and 90 for the right side.
-  const float degreesToTheRight = glm::degrees(std::atan2(holderSide.x, std::abs(holderSide.y)));
-  // Angles grow anticlockwise: from the lower side to the right, but from the upper side to the left.
-  const float angle = pointsUp ? degreesToTheRight : -degreesToTheRight;
-  pointer->GetTransform().SetLocalScale({1, pointsUp ? -1.f : 1.f, 1});
-  pointer->GetTransform().SetLocalAngles({0, 0, angle});
+  // 0 for the upper side, -45 for the upper right corner, -90 for the right side.
+  const float angleForUpperHalf = -glm::degrees(std::atan2(holderSide.x, std::abs(holderSide.y)));
+  // On the lower half, the arrow is the mirror image of the one above, so that its highlight stays on the
+  // left. In a mirror image, angles have the opposite sign.
+  const bool isMirrored = holderSide.y < 0;
+  pointer->GetTransform().SetLocalScale({1, isMirrored ? -1.f : 1.f, 1});
+  pointer->GetTransform().SetLocalAngles({0, 0, isMirrored ? -angleForUpperHalf : angleForUpperHalf});
 }
 
 void UICoverButton::Describe(Engine::Description<UICoverButton>& d) {

@@ -64,11 +64,15 @@ void UIArrowHolder::SpawnArrow(UIArrowPool& arrowPool, UICoverButtonPool& coverB
   if (UIContainer* screen = ParentUIContainer())
     screen->OnPopupOpenedOnTop.RegisterListener(
         Listen<&UIArrowHolder::PopupOpenedOnTopOfParentUIContainer>(this));
-  if (!targetButton) return;
-  // Covers the target with a button that receives the taps instead.
+  if (targetButton) CoverTargetButton(coverButtonPool);
+}
+
+// Lays a cover button over the target, which receives the taps instead. A tap removes the arrow. The
+// tutorial's step then clicks the target itself.
+void UIArrowHolder::CoverTargetButton(UICoverButtonPool& coverButtonPool) {
   currentCoverButton = &coverButtonPool.Spawn(&Object());
   MoveIntoParent(currentCoverButton->Object(), Object());
-  currentCoverButton->OnClick.RegisterListener(Listen<&UIArrowHolder::DespawnArrow>(this));
+  currentCoverButton->OnClick.RegisterListener(Engine::Listen<&UIArrowHolder::DespawnArrow>(this));
   currentCoverButton->Inject(*targetButton);
 }
 

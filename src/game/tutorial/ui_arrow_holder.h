@@ -42,6 +42,7 @@ class UIArrowHolder : public SceneBehaviour {
   void Destroyed() override;
 
  private:
+  void CoverTargetButton(UICoverButtonPool& coverButtonPool);
   void ArrowDespawned(UIArrow* arrow);
   void ReleaseCoverButton();
   void PopupOpenedOnTopOfParentUIContainer(UIContainer* parent, UIContainer* popup);

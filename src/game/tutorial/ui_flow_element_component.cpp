@@ -14,7 +14,9 @@ namespace Vexo::FTUE {
 ENGINE_REGISTER(UIFlowElementComponent);
 
 namespace {
-constexpr int framesUntilFiringButton = 2;
+// If the player taps the button that the arrow points at, the step completes, and the button is clicked this
+// many frames later. By then, the next step has started, and can react to the click.
+constexpr int framesFromStepToClick = 2;
 // For this many seconds after an animated panel has closed, the launcher ignores taps. Otherwise, the tap
 // that closes the panel would shoot a bubble.
 constexpr float secondsAfterAnimatedStep = 0.1f;
@@ -84,7 +86,7 @@ void UIFlowElementComponent::Save(bool sendTracking) {
 // Shows a waiting step as soon as its screen is ready. After the step, clicks the button that its arrow
 // pointed at.
 void UIFlowElementComponent::Update() {
-  if (ignoresHeldFinger) ignoresHeldFinger = FingerIsDown();  // only until the finger is lifted
+  if (ignoresTaps) ignoresTaps = FingerIsDown();  // only until the finger is lifted
   if (frameDelayUntilFiringButton > 0) CountDownToClick();
   const bool awaitsClick = frameDelayUntilFiringButton > 0;
   if (currentUIStatus.waitingForScreen && !awaitsClick && ScreenIsReady()) ShowOrCancelAiming();
@@ -111,11 +113,14 @@ void UIFlowElementComponent::CountDownToClick() {
 
 // Shows nothing yet: Update does this when the screen is ready.
 void UIFlowElementComponent::Activated(bool /*firstStepThisSession*/) {
-  EndUI(/*completed=*/false);  // closes what an earlier activation may have left open
-  currentUIStatus = {.waitingForScreen = true};
+  CancelUI();  // closes what an earlier activation may have left open
+  WaitForScreen();
   finishedUpUIAndEvents = false;
   if (HasOwnStep()) StartOwnStep();
 }
+
+// Forgets what the step has shown so far. Update shows it, perhaps again, as soon as its screen is ready.
+void UIFlowElementComponent::WaitForScreen() { currentUIStatus = {.waitingForScreen = true}; }
 
 // Most components show the step of their element, which the element itself has started. But for this
 // component, content has chosen another step: `stepToUseForToaster`.
@@ -173,89 +178,101 @@ bool UIFlowElementComponent::CanShowWithoutArrow() const {
 
 // Shows the arrow, if the step has one, and the toaster or panel.
 void UIFlowElementComponent::Show() {
-  using T = UIFlowElementComponent;
   currentUIStatus.waitingForScreen = false;
-  ignoresHeldFinger = FingerIsDown();
-  currentUIStatus.arrowState = UIState::NotDisplayed;
-  arrowHolder = nullptr;
-  if (ftueService->ArrowHolder(arrowToDisplay)) {
-    ftueService->OnArrowSpawned.RegisterListener(Engine::Listen<&T::ArrowSpawned>(this));
-    ftueService->OnArrowDespawning.RegisterListener(Engine::Listen<&T::ArrowDespawning>(this));
-    ftueService->OnArrowDespawned.RegisterListener(Engine::Listen<&T::ArrowDespawned>(this));
-    ftueService->OnArrowDeactivated.RegisterListener(Engine::Listen<&T::ArrowDeactivated>(this));
-    currentUIStatus.arrowState = UIState::Displaying;
-    // This calls ArrowSpawned, which sets `arrowHolder`.
-    ftueService->SetArrowActivate(arrowToDisplay, /*state=*/true);
-  }
+  ignoresTaps = FingerIsDown();  // until this finger is lifted
+  ShowArrow();                   // sets `arrowHolder`
   OpenToaster(arrowHolder ? arrowHolder->AreaToMask() : nullptr);
-  MoveCoverButtonAboveOverlay();
+  KeepArrowsButtonTappable();  // despite the toaster's overlay
   ListenToInput();
 }
 
-// Moves the cover button in front of the toaster's overlay, so that the player can tap it.
-void UIFlowElementComponent::MoveCoverButtonAboveOverlay() {
+// Does nothing if the step has no arrow.
+void UIFlowElementComponent::ShowArrow() {
+  using T = UIFlowElementComponent;
+  currentUIStatus.arrowState = UIState::NotDisplayed;
+  arrowHolder = nullptr;
+  if (!ftueService->ArrowHolder(arrowToDisplay)) return;
+  ftueService->OnArrowSpawned.RegisterListener(Engine::Listen<&T::ArrowSpawned>(this));
+  ftueService->OnArrowDespawning.RegisterListener(Engine::Listen<&T::ArrowDespawning>(this));
+  ftueService->OnArrowDespawned.RegisterListener(Engine::Listen<&T::ArrowDespawned>(this));
+  ftueService->OnArrowDeactivated.RegisterListener(Engine::Listen<&T::ArrowDeactivated>(this));
+  currentUIStatus.arrowState = UIState::Displaying;
+  ftueService->SetArrowActivate(arrowToDisplay, /*state=*/true);  // calls ArrowSpawned
+}
+
+// The toaster's overlay would keep taps from the button that the arrow points at. So this moves the cover
+// button, which receives these taps, in front of the overlay.
+void UIFlowElementComponent::KeepArrowsButtonTappable() {
   if (toaster && arrowHolder && arrowHolder->CoverButton())
     arrowHolder->CoverButton()->Object().SetParent(&toaster->Object());
 }
 
-// Remembers the arrow's holder, and the button to click when the step completes. Called again when the arrow
-// moves to another holder.
+// Called when the arrow appears, and again when it moves, because a screen has rebuilt the button that it
+// points at.
 void UIFlowElementComponent::ArrowSpawned(ArrowID id, UIArrowHolder* holder) {
   if (id != arrowToDisplay || currentUIStatus.arrowState != UIState::Displaying) return;
-  // The arrow had disabled the button that it pointed at before.
-  if (buttonToBeInvokedOnCompleted && buttonToBeInvokedOnCompleted.Get() != holder->TargetButton())
-    buttonToBeInvokedOnCompleted->SetEnabled(true);
-  buttonToBeInvokedOnCompleted = holder->TargetButton();
   arrowHolder = holder;
-  if (!toaster) return;  // Show passes the mask when it opens the toaster
-  toaster->AddUIMaskToOverlay(holder->AreaToMask());
-  MoveCoverButtonAboveOverlay();
+  Engine::Button* previousButton = buttonToBeInvokedOnCompleted.Get();
+  buttonToBeInvokedOnCompleted = holder->TargetButton();
+  // A button is disabled while the arrow points at it, so enable the previous one again.
+  if (previousButton && previousButton != holder->TargetButton()) previousButton->SetEnabled(true);
+  // The toaster opens after the arrow has appeared. So if it is open, the arrow has moved.
+  if (toaster) {
+    toaster->AddUIMaskToOverlay(holder->AreaToMask());
+    KeepArrowsButtonTappable();
+  }
 }
 
-// Closes the toaster before the new popup covers it, because only the topmost popup can close. The toaster
-// opens again when the popup has closed.
+// Hides the step while another popup is open. The toaster must close before that popup covers it, because
+// only the topmost popup can close.
 void UIFlowElementComponent::PopupOpenedOnToaster(UIContainer*, UIContainer*) {
   if (currentUIStatus.toasterState != UIState::Displaying) return;
   ReleaseInput();
   CloseArrowIfNeeded(/*instant=*/true);
   ReleaseButton();
-  // Update shows the step again later. As no toaster counts as shown now, ToasterClosed ignores the closing.
-  currentUIStatus = {.waitingForScreen = true};
-  ImageToaster* coveredToaster = std::exchange(toaster, nullptr).Get();
+  ImageToaster* coveredToaster = toaster.Get();
+  toaster = nullptr;
+  WaitForScreen();  // must come before the toaster closes, which would otherwise end the step
   coveredToaster->InstantClose();
 }
 
-// Pauses the game's input if content says so. Then listens to taps anywhere that end the step, unless the
-// player must tap a certain button or panel.
+// Pauses the game's input if content says so. Then listens to what ends the step, unless the player must tap
+// a certain button or panel.
 void UIFlowElementComponent::ListenToInput() {
-  if (HasOptionalArrow()) {  // the game goes on, and a tap elsewhere ends the step
-    currentUIStatus.listeningToInput = true;
-    return ListenToTaps();
-  }
-  const bool mustTapButtonOrPanel = PointsAtButton() || IsAnimatedAndActive();
+  const bool mustTapButtonOrPanel = MustTapButtonOrPanel();
   currentUIStatus.listeningToInput = !mustTapButtonOrPanel;
-  currentUIStatus.pausedInput = pauseInput;
+  currentUIStatus.pausedInput = pauseInput && !HasOptionalArrow();  // an optional arrow pauses nothing
   // The UI only keeps working for the button or panel that the player must tap.
-  if (pauseInput)
+  if (currentUIStatus.pausedInput)
     ServiceLocator::GetInputService()->Pause(this, {.ui = !mustTapButtonOrPanel, .gestures = true});
-  if (!mustTapButtonOrPanel) ListenToTaps();
-}
-
-// Listens to what may end the step: taps anywhere, and the launch of a bubble.
-void UIFlowElementComponent::ListenToTaps() {
-  Input::IEventInput& input = *ServiceLocator::GetInputService();
-  const auto endStep = Engine::Listen<&UIFlowElementComponent::UserTappedTheScreen>(this);
-  // OnTapInputReleased isn't called while input is paused.
-  auto& onTap =
-      currentUIStatus.pausedInput ? input.OnUnpausableTapInputReleased() : input.OnTapInputReleased();
-  onTap.RegisterListener(endStep);
-  // A long press closes the step, too. But in a level, where the player aims with long presses, it only
-  // closes steps with an optional arrow.
-  if (HasOptionalArrow() || (!currentUIStatus.pausedInput && ftueService->IsOnIsland()))
-    input.OnLastingInputReleased().RegisterListener(endStep);
+  if (mustTapButtonOrPanel) return;
   if (onlyCloseOnLaunchingBubble)
     LauncherOfGame().OnLaunched().RegisterListener(
         Engine::Listen<&UIFlowElementComponent::OnBubbleLaunched>(this));
+  else
+    ListenToTaps();
+}
+
+// Whether only a tap on the arrow's button, or on the animated panel, ends the step.
+bool UIFlowElementComponent::MustTapButtonOrPanel() const {
+  const bool showsPanel = IsAnimatedAndActive();
+  return !HasOptionalArrow() && (PointsAtButton() || showsPanel);
+}
+
+// Lets a tap anywhere end the step.
+void UIFlowElementComponent::ListenToTaps() {
+  Input::IEventInput& input = *ServiceLocator::GetInputService();
+  const auto endStep = Engine::Listen<&UIFlowElementComponent::UserTappedTheScreen>(this);
+  if (currentUIStatus.pausedInput) {
+    // While input is paused, only this list is called, after taps and longer presses.
+    input.OnUnpausableTapInputReleased().RegisterListener(endStep);
+    return;
+  }
+  input.OnTapInputReleased().RegisterListener(endStep);
+  // A longer press ends the step, too. But in a level, where the player aims with long presses, it only ends
+  // steps with an optional arrow.
+  if (HasOptionalArrow() || ftueService->IsOnIsland())
+    input.OnLastingInputReleased().RegisterListener(endStep);
 }
 
 // Opens the toaster or, if the step has none, its animated panel.
@@ -279,20 +296,26 @@ void UIFlowElementComponent::ShowToaster(UIMask* mask) {
   ImageToaster& imageToaster = ServiceLocator::GetUIService()->GetCachedUIContainer<ImageToaster>();
   imageToaster.InstantClose();  // the previous text may still be fading out
   imageToaster.SetUpMaskedOverlay(spawnOverlay, overlayEffect, mask);
-  const ToasterOptions options{.yPosition = toasterYPosition, .showTapToContinue = ShowsTapToContinue()};
-  if (useEventBasedLocalization) {  // the running event provides the text
-    const auto& eventText = QIV::FTUE::FTUEService::EventText();
-    imageToaster.Show(talkingHeadCharacter, eventText ? eventText(localizationKey) : std::string(), options);
-  } else if (localizationKey.empty()) {
-    imageToaster.Show(talkingHeadCharacter, Step(), options);
-  } else {
-    imageToaster.Show(talkingHeadCharacter, Engine::Terms::Get(localizationKey), options);
-  }
+  ShowTextIn(imageToaster);
   imageToaster.OnClosed.RegisterListener(Engine::Listen<&UIFlowElementComponent::ToasterClosed>(this));
   imageToaster.OnPopupOpenedOnTop.RegisterListener(
       Engine::Listen<&UIFlowElementComponent::PopupOpenedOnToaster>(this));
   toaster = &imageToaster;
   currentUIStatus.toasterState = UIState::Displaying;
+}
+
+// Opens the toaster with the text of a running event, the text that content has chosen, or the step's own
+// text.
+void UIFlowElementComponent::ShowTextIn(ImageToaster& imageToaster) {
+  const ToasterOptions options{.yPosition = toasterYPosition, .showTapToContinue = ShowsTapToContinue()};
+  if (useEventBasedLocalization) {
+    const auto& eventText = QIV::FTUE::FTUEService::EventText();  // a function, or empty without events
+    imageToaster.Show(talkingHeadCharacter, eventText ? eventText(localizationKey) : std::string(), options);
+  } else if (!localizationKey.empty()) {
+    imageToaster.Show(talkingHeadCharacter, Engine::Terms::Get(localizationKey), options);
+  } else {
+    imageToaster.Show(talkingHeadCharacter, Step(), options);  // finds the text and the picture by the step
+  }
 }
 
 // Whether the toaster also shows the text "tap to continue", because a tap anywhere ends the step.
@@ -304,19 +327,22 @@ bool UIFlowElementComponent::ShowsTapToContinue() const {
 
 // ---- what ends it
 
-// Ends the step if a tap anywhere may end it.
+// Ends the step, unless the tap is meant for a button.
 void UIFlowElementComponent::UserTappedTheScreen(const Input::IInputInformation& info) {
   if (!currentUIStatus.listeningToInput || !minDuration.Ended()) return;
-  // A finger that was down before the step appeared doesn't end the step when it is lifted.
-  if (ignoresHeldFinger || onlyCloseOnLaunchingBubble) return;
-  // A tap on a button doesn't end the step, unless the arrow points at a whole area instead of one button.
-  const bool pointsAtArea = arrowHolder && !arrowHolder->TargetButton();
-  if (info.IsInteractableUIInput() && !pointsAtArea) return;
-  // A tap on the arrow's target follows the arrow. ArrowDespawning handles that.
-  if (arrowHolder && arrowHolder->UIPositionIsOnCoveredButton(info)) return;
+  if (ignoresTaps) return;  // the finger was already down when the step appeared
+  if (IsTapOnButton(info)) return;
   currentUIStatus.closingReason = ClosingReason::ClosingBecauseUserTappedAnywhere;
-  if (dataTracking && arrowHolder) dataTracking->UserCanceled();
+  if (dataTracking && arrowHolder) dataTracking->UserCanceled();  // the player hasn't followed the arrow
   CloseToasterAndArrowIfNeeded(/*instant=*/false);
+}
+
+bool UIFlowElementComponent::IsTapOnButton(const Input::IInputInformation& info) const {
+  // A tap on the arrow's button follows the arrow. ArrowDespawning handles that.
+  if (arrowHolder && arrowHolder->UIPositionIsOnCoveredButton(info)) return true;
+  // If the arrow points at a whole area instead of one button, a tap on any button there ends the step.
+  const bool pointsAtArea = arrowHolder && !arrowHolder->TargetButton();
+  return info.IsInteractableUIInput() && !pointsAtArea;
 }
 
 void UIFlowElementComponent::OnBubbleLaunched() {
@@ -332,18 +358,19 @@ void UIFlowElementComponent::OnBubbleLaunched() {
 void UIFlowElementComponent::ArrowDespawning(ArrowID id, Engine::Button*) {
   if (id != arrowToDisplay || currentUIStatus.arrowState != UIState::Displaying) return;
   currentUIStatus.arrowState = UIState::Despawning;
-  if (currentUIStatus.closingReason == ClosingReason::NotClosing) {
-    currentUIStatus.closingReason = ClosingReason::ClosingBecauseUserTappedButton;
-    if (dataTracking) dataTracking->UserAccepted();
-  }
-  // The player has tapped the cover button, which lies over the real button. Pauses all input until Update
-  // has clicked the real one.
-  if (currentUIStatus.closingReason == ClosingReason::ClosingBecauseUserTappedButton) {
-    currentUIStatus.listeningToInput = false;
-    ServiceLocator::GetInputService()->Pause(&pauseUntilClick, {.ui = true, .gestures = true});
-    inputIsPausedUntilClick = true;
-  }
+  const bool stepIsAlreadyClosing = currentUIStatus.closingReason != ClosingReason::NotClosing;
+  if (!stepIsAlreadyClosing) UserTappedArrowsButton();
   CloseToasterIfNeeded(/*instant=*/false);
+}
+
+// The tap has only reached the cover button, which lies over the real button. Pauses all input until Update
+// has clicked the real one.
+void UIFlowElementComponent::UserTappedArrowsButton() {
+  currentUIStatus.closingReason = ClosingReason::ClosingBecauseUserTappedButton;
+  if (dataTracking) dataTracking->UserAccepted();
+  currentUIStatus.listeningToInput = false;
+  ServiceLocator::GetInputService()->Pause(&pauseUntilClick, {.ui = true, .gestures = true});
+  inputIsPausedUntilClick = true;
 }
 
 void UIFlowElementComponent::ArrowDespawned(ArrowID id) {
@@ -364,17 +391,14 @@ void UIFlowElementComponent::ArrowDeactivated(ArrowID id, Engine::Button*) {
 void UIFlowElementComponent::ToasterClosed(UIContainer*) {
   if (!IsOnScreen(currentUIStatus.toasterState)) return;
   TrackDismissal();
-  bool closeArrowInstantly =
-      despawnArrowImmediately || currentUIStatus.toasterState == UIState::DespawningImmediately;
-  // A tap that ends the step also begins to close the arrow. If the arrow hasn't begun to close, something
-  // else has closed the toaster.
-  if (currentUIStatus.arrowState == UIState::Displaying) {
-    currentUIStatus.closingReason = ClosingReason::ClosingBecauseUISystemClosedTheToaster;
-    closeArrowInstantly = true;
-  }
+  const bool toasterClosedInstantly = currentUIStatus.toasterState == UIState::DespawningImmediately;
   currentUIStatus.toasterState = UIState::Despawned;
   toaster = nullptr;
-  CloseArrowIfNeeded(closeArrowInstantly);
+  // After a tap, toaster and arrow fade out together. But a change of screens closes only the toaster.
+  const bool onlyToasterHasClosed = currentUIStatus.arrowState == UIState::Displaying;
+  if (onlyToasterHasClosed)
+    currentUIStatus.closingReason = ClosingReason::ClosingBecauseUISystemClosedTheToaster;
+  CloseArrowIfNeeded(/*instant=*/onlyToasterHasClosed || toasterClosedInstantly || despawnArrowImmediately);
   FinishIfAllClosed();
 }
 
@@ -392,7 +416,7 @@ void UIFlowElementComponent::FTUEStepCompleted(FTUEStep step) {
 
 void UIFlowElementComponent::onAnimatedFtueCompleted(bool isStepCompleted) {
   // If the step isn't completed now, it stays active until something else completes it.
-  if (!isStepCompleted) return EndUI(/*completed=*/false);
+  if (!isStepCompleted) return CancelUI();
   if (!chooseFlowElementStepForToaster) return AllUIElemntsClosed();
   Completed();
   ftueService->Progress().SetFTUEStepAsCompleted(Step());  // also completes the FlowElement
@@ -407,14 +431,15 @@ void UIFlowElementComponent::ReleaseInput() {
   EndPause(this, /*forceUI=*/!PointsAtButton());
 }
 
-// Enables the button that the arrow pointed at, and returns it. Also ends the pause that ArrowDespawning
-// began.
+// Enables the button that the arrow pointed at, and returns it. Also ends the pause that
+// UserTappedArrowsButton began.
 Engine::Button* UIFlowElementComponent::ReleaseButton() {
   if (inputIsPausedUntilClick) {
     inputIsPausedUntilClick = false;
     EndPause(&pauseUntilClick, /*forceUI=*/true);  // the UI works again, even if others have paused it
   }
-  Engine::Button* button = std::exchange(buttonToBeInvokedOnCompleted, nullptr).Get();
+  Engine::Button* button = buttonToBeInvokedOnCompleted.Get();
+  buttonToBeInvokedOnCompleted = nullptr;
   if (button) button->SetEnabled(true);
   return button;
 }
@@ -457,20 +482,32 @@ void UIFlowElementComponent::FinishIfAllClosed() {
   AllUIElemntsClosed();
 }
 
-void UIFlowElementComponent::EndUI(bool completed) {
+void UIFlowElementComponent::FinishUI() {
   if (finishedUpUIAndEvents) return;
+  const bool userTappedButton =
+      currentUIStatus.closingReason == ClosingReason::ClosingBecauseUserTappedButton;
+  CloseUI();
+  if (userTappedButton && buttonToBeInvokedOnCompleted)
+    frameDelayUntilFiringButton = framesFromStepToClick;  // Update counts down, and then clicks the button
+  else
+    ReleaseButton();
+  if (HasOwnStep()) ftueService->Progress().SetFTUEStepAsCompleted(stepToUseForToaster);
+  ftueService->OnUIElementCompleted.CallListeners(Step());
+}
+
+void UIFlowElementComponent::CancelUI() {
+  if (finishedUpUIAndEvents) return;
+  CloseUI();
+  ReleaseButton();
+  ftueService->OnUIElementCompleted.CallListeners(Step());
+}
+
+// Closes toaster, arrow and panel immediately, or stops waiting to show them.
+void UIFlowElementComponent::CloseUI() {
   finishedUpUIAndEvents = true;
-  const bool mustClickButton =
-      completed && currentUIStatus.closingReason == ClosingReason::ClosingBecauseUserTappedButton;
   currentUIStatus.waitingForScreen = false;
   CloseToasterAndArrowIfNeeded(/*instant=*/true);
   HideAnimatedFtueView();
-  if (mustClickButton && buttonToBeInvokedOnCompleted)
-    frameDelayUntilFiringButton = framesUntilFiringButton;  // Update counts down, and then clicks the button
-  else
-    ReleaseButton();
-  if (completed && HasOwnStep()) ftueService->Progress().SetFTUEStepAsCompleted(stepToUseForToaster);
-  ftueService->OnUIElementCompleted.CallListeners(Step());
 }
 
 }  // namespace Vexo::FTUE

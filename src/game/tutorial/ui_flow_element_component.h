@@ -41,14 +41,18 @@ class UIFlowElementComponent : public FlowElementComponent {
   void Update() override;
 
  protected:
+  /// Closes everything that the step shows. If the player has tapped the button that the arrow points at, it
+  /// is clicked soon after. Also completes the component's own step, if it has one.
+  void FinishUI();
+  /// Closes everything that the step shows. Neither clicks nor completes anything. After FinishUI or
+  /// CancelUI, further calls do nothing until the next activation.
+  void CancelUI();
+
   void Activated(bool firstStepThisSession) override;
-  void Completed() override { EndUI(/*completed=*/true); }
-  void Canceled() override { EndUI(/*completed=*/false); }
+  void Completed() override { FinishUI(); }
+  void Canceled() override { CancelUI(); }
   virtual void onAnimatedFtueCompleted(bool isStepCompleted);
   virtual void AllUIElemntsClosed() { Complete(); }
-  /// Closes everything immediately. Also enables input and the arrow's button again. Further calls do nothing
-  /// until the next activation.
-  void EndUI(bool completed);
   /// Whether the step waits because its arrow holder is missing, or because the player isn't on the island.
   bool WaitsForMissingScreen() const;
 
@@ -66,28 +70,34 @@ class UIFlowElementComponent : public FlowElementComponent {
   bool PointsAtButton() const { return arrowHolder && arrowHolder->TargetButton(); }
   /// Whether the player may ignore the arrow: a tap elsewhere then dismisses the step.
   bool HasOptionalArrow() const { return arrowHolder && followingTheArrowIsOptional; }
+  void WaitForScreen();
   void StartOwnStep();
   bool ScreenIsReady() const;
   bool CanShowArrowOn(const UIContainer& topScreen) const;
   bool CanShowWithoutArrow() const;
   void ShowOrCancelAiming();
   void Show();
+  void ShowArrow();
+  void KeepArrowsButtonTappable();
   void PopupOpenedOnToaster(UIContainer* container, UIContainer* popup);
   void ListenToInput();
+  bool MustTapButtonOrPanel() const;
   void ListenToTaps();
   void OpenToaster(UIMask* mask);
   void ShowToaster(UIMask* mask);
+  void ShowTextIn(ImageToaster& imageToaster);
   bool ShowsTapToContinue() const;
   void ShowAnimatedFtueView();
-  void MoveCoverButtonAboveOverlay();
   void HideAnimatedFtueView();
   void EndAnimatedStep();
   void CountDownToClick();
 
   void UserTappedTheScreen(const Input::IInputInformation& info);
+  bool IsTapOnButton(const Input::IInputInformation& info) const;
   void OnBubbleLaunched();
   void ArrowSpawned(ArrowID id, UIArrowHolder* holder);
   void ArrowDespawning(ArrowID id, Engine::Button* freedButton);
+  void UserTappedArrowsButton();
   void ArrowDespawned(ArrowID id);
   void ArrowDeactivated(ArrowID id, Engine::Button* freedButton);
   void ToasterClosed(UIContainer* container);
@@ -100,6 +110,7 @@ class UIFlowElementComponent : public FlowElementComponent {
   void CloseToasterIfNeeded(bool instant);
   void CloseArrowIfNeeded(bool instant);
   void FinishIfAllClosed();
+  void CloseUI();
 
   Engine::Ref<QIV::AnimatedFTUEElementView> AnimatedFtueView;
   bool displayToaster = true;
@@ -129,11 +140,11 @@ class UIFlowElementComponent : public FlowElementComponent {
   UIStatus currentUIStatus;
   bool finishedUpUIAndEvents = true;
   /// Whether a finger is still down since before the step appeared. Lifting this finger doesn't end the step.
-  bool ignoresHeldFinger = false;
+  bool ignoresTaps = false;
   Engine::Ref<ImageToaster> toaster;
   Engine::Ref<UIArrowHolder> arrowHolder;
   Engine::Ref<Engine::Button> buttonToBeInvokedOnCompleted;
-  int frameDelayUntilFiringButton = 0;
+  int frameDelayUntilFiringButton = 0;  // frames until Update clicks this button. 0: no click is due
   Engine::Tracked pauseUntilClick;  // pauses the input until Update has clicked buttonToBeInvokedOnCompleted
   bool inputIsPausedUntilClick = false;
 };

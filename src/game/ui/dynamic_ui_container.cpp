@@ -10,14 +10,6 @@ void DynamicUIContainer::Describe(Engine::Description<DynamicUIContainer>& d) {
   d.Base<UIContainer>().Fields<&DynamicUIContainer::contentRoot>();
 }
 
-void DynamicUIContainer::Show(std::string_view contentName) {
-  const std::string path = "DynamicUIContent/" + std::string(contentName);
-  if (const auto contentTemplate = Engine::Template<DynamicUIContent>::Load(path))
-    Show(contentTemplate);
-  else
-    Engine::Log::Error("Missing screen content " + path);
-}
-
 void DynamicUIContainer::Show(const Engine::Template<DynamicUIContent>& contentTemplate) {
   if (!contentTemplate) return Engine::Log::Error(LogName() + " can't open without content");
   FinishClosingNow();
@@ -30,6 +22,14 @@ void DynamicUIContainer::Show(const Engine::Template<DynamicUIContent>& contentT
   content->Object().FindAllInSubtree(sortingOrders);
   for (auto* sortingOrder : sortingOrders) sortingOrder->Setup(this);
   content->Initialize();
+}
+
+void DynamicUIContainer::Show(std::string_view contentName) {
+  const std::string path = "DynamicUIContent/" + std::string(contentName);
+  if (const auto contentTemplate = Engine::Template<DynamicUIContent>::Load(path))
+    Show(contentTemplate);
+  else
+    Engine::Log::Error("Missing screen content " + path);
 }
 
 void DynamicUIContainer::Close() {

@@ -28,10 +28,11 @@ class DynamicUIContainer : public UIContainer {
   static void Describe(Engine::Description<DynamicUIContainer>& d);
 
   using UIContainer::Show;
-  /// Opens the screen with a new copy of the template as its content. A name stands for the template
-  /// DynamicUIContent/<contentName>. If the template is missing, logs an error and opens nothing.
-  virtual void Show(std::string_view contentName);
+  /// Opens the screen with a new copy of the template as its content. If the template is missing, logs an
+  /// error and opens nothing.
   virtual void Show(const Engine::Template<DynamicUIContent>& contentTemplate);
+  /// Shows the template DynamicUIContent/<contentName>.
+  virtual void Show(std::string_view contentName);
   void Close() override;
   void BackButtonPressed() override;
 

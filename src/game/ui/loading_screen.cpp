@@ -34,6 +34,9 @@ struct Curtain {
   bool IsClosed() const {
     return state == LoadingScreen::States::CallbackExecution || state == LoadingScreen::States::Waiting;
   }
+  bool AwaitsCallbacks() const {
+    return !callbacks.empty() || state == LoadingScreen::States::CallbackExecution;
+  }
   /// Starts the closing animation, unless it is already running. At its end, OnShowDone is called.
   void BeginToClose() {
     if (state == LoadingScreen::States::Show) return;
@@ -68,7 +71,7 @@ void LoadingScreen::Describe(Engine::Description<LoadingScreen>& d) {
       .Operations<&LoadingScreen::OnShowDone, &LoadingScreen::OnHideDone>();
 }
 
-// Stores the objects that content has assigned in CurtainState(), where the static functions find them.
+// The static functions find the screen's objects in CurtainState().
 void LoadingScreen::Created() {
   Engine::World::Current().KeepForever(Object());
   Curtain& curtain = CurtainState();
@@ -79,7 +82,7 @@ void LoadingScreen::Created() {
   curtain.animator = animator;
   if (auto* fade = spinner ? spinner->Get<UIAnimationHelper>() : nullptr)
     fade->AnimationEnded.RegisterListener(Engine::Listen<&LoadingScreen::OnSpinnerFaded>(this));
-  ServiceLocator::SetLoadingScreen(&view);
+  ServiceLocator::SetLoadingScreen(&queries);  // lets other code ask whether the curtain is closed
 }
 
 // ---- the curtain
@@ -89,12 +92,9 @@ EventList<>& LoadingScreen::OnShown() { return CurtainState().onShown; }
 
 void LoadingScreen::Show(Action callback, int waitAfterCallbackExecution) {
   Curtain& curtain = CurtainState();
-  // Without a callback, a call only closes the curtain. If that is closed already, an earlier caller has
-  // decided when it opens.
-  if (curtain.IsClosed() && !callback) return;
-  // Of the callers whose callbacks run together, only the first one decides when the curtain opens.
-  const bool isFirstCaller = curtain.callbacks.empty() && curtain.state != States::CallbackExecution;
-  if (isFirstCaller) curtain.framesUntilHide = waitAfterCallbackExecution;
+  if (!callback && curtain.IsClosed()) return;  // there is nothing to run or to close
+  // If another caller's callback is still to run, that caller has decided when the curtain opens.
+  if (!curtain.AwaitsCallbacks()) curtain.framesUntilHide = waitAfterCallbackExecution;
   if (callback) curtain.callbacks.push_back(std::move(callback));
   if (curtain.IsClosed())
     curtain.state = States::CallbackExecution;  // the next update runs the callback

@@ -24,8 +24,8 @@ class LoadingScreen : public SceneBehaviour {
   static void Describe(Engine::Description<LoadingScreen>& d);
 
   /// Covers the game ("closes the curtain"), runs the callback, and opens the curtain after the given number
-  /// of frames. With -1, the curtain stays closed until Hide is called. If the curtain is already closing,
-  /// the first caller's number applies.
+  /// of frames. With -1, the curtain stays closed until Hide is called. If several callers' callbacks run
+  /// together, the first caller's number applies.
   static void Show(Action callback, int waitAfterCallbackExecution = 1);
   /// Closes the curtain until Hide is called.
   static void Show();
@@ -57,7 +57,7 @@ class LoadingScreen : public SceneBehaviour {
 
  private:
   /// Lets `core/`, which can't include this header, query the loading screen.
-  struct View : Engine::Tracked, ILoadingScreen {
+  struct Queries : Engine::Tracked, ILoadingScreen {
     bool IsActive() const override { return LoadingScreen::IsActive(); }
     bool IsSpinnerActive() const override { return LoadingScreen::IsSpinnerActive(); }
   };
@@ -69,7 +69,7 @@ class LoadingScreen : public SceneBehaviour {
 
   Engine::Ref<Engine::SceneObject> spinner, cover;
   Engine::Ref<Engine::Animator> animator;
-  View view;
+  Queries queries;
 };
 
 }  // namespace Vexo

@@ -21,6 +21,12 @@ struct ProgressRun {
   Engine::Ref<LoadingScreenProgressPart> runningPart;  // started and not yet done
   std::function<void()> callback;
   Engine::Ref<Engine::Animator> animator;
+
+  /// When the screen has faded in, OnShowDone starts the parts.
+  void FadeIn() {
+    state = LoadingScreenProgress::States::Show;
+    if (animator) animator->SetTrigger("Show");
+  }
 };
 ProgressRun& CurrentRun() { return Engine::State::Get<ProgressRun>(); }
 
@@ -69,13 +75,11 @@ void LoadingScreenProgress::Show(std::function<void()> callback, const Parts& pr
   run.callback = std::move(callback);
   run.parts = progress;
   run.runningPart = nullptr;
-  const bool isAlreadyShown = run.state == States::Show;  // as it is from the game's first frame on
-  if (isAlreadyShown) {
+  // When the game starts, the screen is already visible, and only waits for this call.
+  if (run.state == States::Show)
     run.state = States::Progressing;  // the next update starts the first part
-  } else {
-    run.state = States::Show;  // fades in; after that, OnShowDone starts the parts
-    if (run.animator) run.animator->SetTrigger("Show");
-  }
+  else
+    run.FadeIn();
 }
 
 void LoadingScreenProgress::OnShowDone() {

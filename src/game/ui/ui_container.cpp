@@ -27,17 +27,22 @@ void UIContainer::Show() {
   if (active) return;  // the screen is open
   // An earlier closing may have scheduled this.
   CancelDelayedCalls(Engine::Listen<&UIContainer::DestroyUIContainer>(this));
-  ChangeState(State::Opening);
-  graphicRaycaster->SetEnabled(false);  // ignores taps until the screen is open
-  OnOpen.CallListeners(this);           // the UIService calls Initialize now
-  OnOpening.CallListeners(this);
-  const bool wasShownByListener = active, wasClosedByListener = !InitializedOrOpen();
-  if (wasShownByListener || wasClosedByListener) return;
+  if (!AnnounceOpening()) return;  // a listener has closed the screen, or has already opened it
   active = true;
   if (Object().Active())
     StartOpening();
   else
     Object().SetActive(true);  // calls Enabled, which starts the opening
+}
+
+// Tells all listeners that the screen opens. Returns false if one of them has closed the screen, or has
+// called Show, which then has already opened it.
+bool UIContainer::AnnounceOpening() {
+  ChangeState(State::Opening);
+  graphicRaycaster->SetEnabled(false);  // ignores taps until the screen is open
+  OnOpen.CallListeners(this);           // the UIService calls Initialize now
+  OnOpening.CallListeners(this);
+  return InitializedOrOpen() && !active;
 }
 
 void UIContainer::PlayButtonSound() {

@@ -111,6 +111,7 @@ class UIContainer : public PoolSystem::ScenePoolItem {
  private:
   void ChangeState(State state);
   void OnUIAnimationEnded(bool open);
+  bool AnnounceOpening();
   void StartOpening();
   /// Destroys the closed screen, returns it to its pool, or keeps it, as its UIInstantiation says.
   void DestroyOrKeep();

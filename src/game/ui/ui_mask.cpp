@@ -16,15 +16,17 @@ void UIMask::Describe(Engine::Description<UIMask>& d) {
 }
 
 void UIMask::CopySetup(UIMask& target, Engine::Camera* camera) {
+  // LateUpdate needs these two to copy the target again.
   uiMask = &target;
   uiCamera = camera;
   const Engine::Image& targetImage = *target.maskImage;
-  maskImage->SetSprite(targetImage.Sprite());
-  maskImage->SetType(targetImage.GetType());
+  Engine::Image& holeImage = *maskImage;
+  holeImage.SetSprite(targetImage.Sprite());
+  holeImage.SetType(targetImage.GetType());
   const auto aspect = target.overridePerserveAspectRatio;
-  maskImage->SetKeepsAspect(aspect == PerserveAspectRatioOverride::CopySettings
-                                ? targetImage.KeepsAspect()
-                                : aspect == PerserveAspectRatioOverride::Perserve);
+  holeImage.SetKeepsAspect(aspect == PerserveAspectRatioOverride::CopySettings
+                               ? targetImage.KeepsAspect()
+                               : aspect == PerserveAspectRatioOverride::Perserve);
   UIRectExtensions::CopyPosition(*Engine::Rect::Of(Object()), *Engine::Rect::Of(target.Object()),
                                  target.offset, target.inset, camera);
 }

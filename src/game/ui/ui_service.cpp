@@ -10,7 +10,7 @@ ENGINE_REGISTER(UIService);
 
 namespace {
 constexpr int layerSteps = 10;
-constexpr float defaultPlaneDistanceOfLowestLayer = 10;
+constexpr float planeDistanceOfMainScreen = 10;
 
 /// Whether the popup keeps the player from tapping what is below. Toasters and banners without an overlay let
 /// taps through.
@@ -103,11 +103,9 @@ void UIService::OnUIContainerOpen(UIContainer* container) {
 int UIService::AddToStack(UIContainer& popup) {
   if (UIContainer* below = GetTopUIContainer()) below->PopupOpenedOnTop(popup);
   auto& popups = Popups();
-  const int layerAboveLastPopup = popups.empty() ? 0 : popups.back()->SortingOrder() + layerSteps;
+  const UIContainer* topPopup = popups.empty() ? nullptr : popups.back().Get();
   popups.push_back(&popup);
-  const int layerByCount = GetHighestLayer(UIType::Popup);  // 20 for the only popup, 30 for the second …
-  // After a lower popup has closed, a remaining one can already have the layer `layerByCount`.
-  return std::max(layerByCount, layerAboveLastPopup);
+  return topPopup ? topPopup->SortingOrder() + layerSteps : GetHighestLayer(UIType::Popup);
 }
 
 // Closes the old main screen, and returns the sorting order of the new one.
@@ -130,27 +128,36 @@ void UIService::RemoveFromStack(UIContainer& popup) {
   std::erase(stackedUIContainer, Engine::Ref<UIContainer>(&popup));
 }
 
-// Called when a screen begins to close. With a main screen, all popups close.
+// Called when a screen begins to close.
 void UIService::OnUIContainerClosing(UIContainer* closing) {
-  if (closing->Type() == UIType::Popup) {
-    const bool isOnStack = std::ranges::count(Popups(), Engine::Ref<UIContainer>(closing)) > 0;
-    if (!isOnStack) return;  // already removed, for example because its main screen is closing
-    if (IsCovered(*closing))
-      Engine::Log::Error("You need to close popups in the correct order! Latest stacked container " +
-                         stackedUIContainer.back()->LogName() + " - tried to close " + closing->LogName());
-    RemoveFromStack(*closing);
-    fadingPopups.push_back(closing);
-  } else {
-    if (mainContainer.Get() != closing) return;
-    mainContainer = nullptr;
-    while (!Popups().empty()) {
-      UIContainer& popup = *Popups().back();
-      RemoveFromStack(popup);
-      popup.InstantClose();
-    }
-    planeDistanceOfCurrentlyHighestLayer = defaultPlaneDistanceOfLowestLayer;
-  }
+  const bool isPopup = closing->Type() == UIType::Popup;
+  const bool isOpen = isPopup ? std::ranges::count(Popups(), Engine::Ref<UIContainer>(closing)) > 0
+                              : mainContainer.Get() == closing;
+  if (!isOpen) return;  // for example, a popup that RemoveMainContainer closes
+  if (isPopup)
+    RemoveClosingPopup(*closing);
+  else
+    RemoveMainContainer();
   ShowQueuedPopupOrTutorial();
+}
+
+void UIService::RemoveClosingPopup(UIContainer& closing) {
+  if (IsCovered(closing))
+    Engine::Log::Error("You need to close popups in the correct order! Latest stacked container " +
+                       Popups().back()->LogName() + " - tried to close " + closing.LogName());
+  RemoveFromStack(closing);
+  fadingPopups.push_back(&closing);
+}
+
+// Also closes all popups.
+void UIService::RemoveMainContainer() {
+  mainContainer = nullptr;
+  while (!Popups().empty()) {
+    UIContainer& popup = *Popups().back();
+    RemoveFromStack(popup);
+    popup.InstantClose();
+  }
+  planeDistanceOfCurrentlyHighestLayer = planeDistanceOfMainScreen;  // for the next main screen
 }
 
 void UIService::OnUIContainerClosed(UIContainer* closed) {

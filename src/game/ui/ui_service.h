@@ -93,6 +93,8 @@ class UIService : public SceneBehaviour, public ILetterBox {
   UIOverlay* SpawnOverlay(UIContainer& container, int layer);
   int AddToStack(UIContainer& popup);
   void RemoveFromStack(UIContainer& popup);
+  void RemoveClosingPopup(UIContainer& closing);
+  void RemoveMainContainer();
   int ReplaceMainContainer(UIContainer& screen);
   void ShowQueuedPopupOrTutorial();
   bool ShowNextFromQueue();

@@ -74,7 +74,6 @@ std::vector<std::string> BabelfishLanguage::GetAllSerializations() const {
   return result;
 }
 
-/// Adds the tags for this language, the most exact one first.
 void BabelfishLanguage::AddAllSerializations(std::vector<std::string>& result) const {
   if (code.empty()) return;
   const char* oldScriptName = script == "Hans" ? "-CHS" : script == "Hant" ? "-CHT" : nullptr;

@@ -20,9 +20,9 @@ class BabelfishLanguage {
 
   std::string Serialize() const;
   std::string ToString() const { return code.empty() ? "Unknown" : Serialize(); }
-  /// Returns all tags for this language, the most exact tag first: zh-Hans_CN, zh-CHS_CN, zh-Hans, zh-CHS,
-  /// zh_CN, zh.
   std::vector<std::string> GetAllSerializations() const;
+  /// Adds all tags for this language, the most exact tag first: zh-Hans_CN, zh-CHS_CN, zh-Hans, zh-CHS,
+  /// zh_CN, zh.
   void AddAllSerializations(std::vector<std::string>& result) const;
 
  private:

@@ -153,7 +153,7 @@ TEST_F(Screens, LitModelsStayBehindScreensHoweverNearTheyAre) {
   square.greatest = {1, 1, 0};
   square.palette = palette;
   square.vertices = corners;
-  square.indices = std::as_bytes(std::span(triangles));
+  square.indexBytes = std::as_bytes(std::span(triangles));
   const std::vector<std::byte> mesh = PackedMesh::Write(square);
   BundleWriter writer;
   writer.Add("square", "", AssetKind::Mesh, mesh);

@@ -22,7 +22,7 @@ class Skinning : public testing::Test {
     const auto mesh = PackedMesh::Write({.bones = rests,
                                          .palette = palette,
                                          .vertices = vertices,
-                                         .indices = std::as_bytes(std::span(indices))});
+                                         .indexBytes = std::as_bytes(std::span(indices))});
     BundleWriter writer;
     writer.Add("arm", "", AssetKind::Mesh, mesh);
     Assets::Add("models", BundleFile::Open(writer.Pack()));

@@ -88,10 +88,10 @@ std::vector<std::byte> PackMesh(const Shape& shape, const std::vector<Tone>& ton
                   .bones = bones,
                   .palette = palette,
                   .vertices = vertices,
-                  .indices = {},
+                  .indexBytes = {},
                   .outlined = std::uint32_t(outlinedIndices / 3)};
   const std::vector<std::uint16_t> shortIndices(indices.begin(), indices.end());
-  mesh.indices =
+  mesh.indexBytes =
       mesh.IndexSize() == 2 ? std::as_bytes(std::span(shortIndices)) : std::as_bytes(std::span(indices));
   return PackedMesh::Write(mesh);
 }

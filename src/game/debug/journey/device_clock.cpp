@@ -20,6 +20,13 @@ std::int64_t RandomError(Engine::Random& random) {
   return random.Float() < chanceOfRightTime ? 0 : static_cast<std::int64_t>(error);
 }
 
+/// Returns the value for ClockErrors::boot that makes the device report this time since it was switched on.
+std::int64_t BootErrorFor(std::int64_t millisecondsSinceBoot) {
+  // Without an error, simulated devices report the time since 1970, as if they had been on ever since.
+  const std::int64_t reportedWithoutError = Engine::Clock::TrueUtcMilliseconds();
+  return millisecondsSinceBoot - reportedWithoutError;
+}
+
 void Apply(const ClockErrors& errors) { Engine::Clock::SetDeviceError(errors.utc, errors.boot); }
 
 std::string Describe(const ClockErrors& errors) {
@@ -39,14 +46,11 @@ void RestoreErrors(Robot& robot) { Apply(robot.Memory<ClockErrors>()); }
 
 void MaybeRebootDevice(Robot& robot, Engine::Random& random) {
   constexpr float chanceOfReboot = 0.15f, chanceOfEmptyBattery = 0.3f;
-  // The device was switched on this many milliseconds ago. A longer time is impossible, as the game may have
-  // run until a second ago.
-  constexpr std::int64_t millisecondsSinceBoot = 1000;
   if (random.Float() >= chanceOfReboot) return;
   auto& errors = robot.Memory<ClockErrors>();
-  // Simulated devices count the time since boot from 1970, like UTC. This error corrects it.
-  errors.boot = millisecondsSinceBoot - Engine::Clock::TrueUtcMilliseconds();
-  if (random.Float() < chanceOfEmptyBattery) errors.utc = RandomError(random);
+  errors.boot = BootErrorFor(/*millisecondsSinceBoot=*/1000);  // the game may have run until a second ago
+  const bool isClockLost = random.Float() < chanceOfEmptyBattery;
+  if (isClockLost) errors.utc = RandomError(random);
   robot.Note("mishap: the device was switched off, and its clock is " + Describe(errors));
   Apply(errors);
 }

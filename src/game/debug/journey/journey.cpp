@@ -68,10 +68,13 @@ class Journey : public Engine::Tracked {
     SendProgress,  // until the backend has all progress, so that another device can continue
     FinishChecks,  // without mishaps, until no check waits for anything
   };
+  bool IsGuestsTurn();
   void TakeTurn(Robot& nextRobot);
+  int CountLevelsWon();
   void RunGame(Robot& nextRobot, Purpose nextPurpose);
   void RunWithoutWindow();
   void RunInWindow();
+  bool MayHaveMishaps() const { return mishaps.AreEnabled() && purpose == Purpose::Play; }
   void PrepareGame();
   void ConnectWithGame();
   void SavePictureOfNewView();
@@ -125,14 +128,8 @@ Journey::Journey(const JourneyOptions& options)
 /// Lets the player and the guest play in turns, until the player reaches the goal or a fault is found. Then
 /// runs the game of each once more, to finish the checks.
 JourneyReport Journey::Make() {
-  while (!goalReached && report.fault.empty()) {
-    const bool isGuestsTurn = report.starts > 0 && mishaps.AreEnabled() && mishaps.Chance(chanceOfGuestsTurn);
-    TakeTurn(isGuestsTurn ? guest : player);
-  }
-  for (auto& [id, account] : accounts) {
-    const int lastLevelWon = account.memories.Of<LevelsWon>().lastWinShown;
-    report.levels += lastLevelWon;  // levels are won in order, so this is also the number of wins
-  }
+  while (!goalReached && report.fault.empty()) TakeTurn(IsGuestsTurn() ? guest : player);
+  report.levels = CountLevelsWon();
   for (Robot* each : {&player, &guest}) {
     const bool hasPlayed = each->StartNumber() > 0;
     if (hasPlayed && report.fault.empty()) RunGame(*each, Purpose::FinishChecks);
@@ -142,6 +139,22 @@ JourneyReport Journey::Make() {
   const bool playerNeverPays = player.Memory<Thrift>().on;
   if (playerNeverPays) CheckProgressWithoutPaying();
   return report;
+}
+
+/// A guest with a second device only plays in journeys with mishaps. The player always takes the first turn.
+bool Journey::IsGuestsTurn() {
+  const bool hasPlayerBegun = report.starts > 0;
+  return mishaps.AreEnabled() && hasPlayerBegun && mishaps.Chance(chanceOfGuestsTurn);
+}
+
+/// Counts the levels that were won in all accounts.
+int Journey::CountLevelsWon() {
+  int levels = 0;
+  for (auto& [id, account] : accounts) {
+    const int lastLevelWon = account.memories.Of<LevelsWon>().lastWinShown;
+    levels += lastLevelWon;  // levels are won in order, so this is also the number of wins
+  }
+  return levels;
 }
 
 /// First lets the other device send all its changes to the backend, since both may play the same account.
@@ -227,10 +240,10 @@ void Journey::PrepareGame() {
   ++report.starts;
   robot->PrepareForStart(report.starts);
   DeviceClock::RestoreErrors(*robot);  // the device's clock stays as wrong as it was in the last run
-  if (mishaps.AreEnabled() && purpose == Purpose::Play)
+  if (MayHaveMishaps())
     mishaps.ResumeAfterStart(*robot);  // the network may still be off, or the disk full
   else
-    Mishaps::EndAll();  // so that the game can finish its work
+    Mishaps::EndAll();  // the game only sends its progress or finishes checks
 }
 
 void Journey::ConnectWithGame() {
@@ -288,22 +301,24 @@ bool Journey::IsDone() {
   if (purpose == Purpose::FinishChecks) return robot->AreChecksSettled();
   if (robot == &guest) return mishaps.WantsQuit() || Engine::Frame::Time() > maxSecondsOfGuestsTurn;
   goalReached = goal(player) && player.Memory<AccountPlan>().IsAtHome(player);
-  return goalReached || (mishaps.AreEnabled() && mishaps.WantsQuit());
+  return goalReached || mishaps.WantsQuit();
 }
 
-/// Pauses the game once, so that it saves its progress. Returns true when the backend has all of it.
+/// Makes the game save its progress, and waits until the game has sent it. Returns true when the backend has
+/// all progress.
 bool Journey::SaveAndCheckSent() {
-  // The checks are only settled while the queue of calls to the backend is empty (see checks/balances.cpp).
-  const bool isQueueEmpty = robot->AreChecksSettled();
-  if (!isQueueEmpty) return false;
+  // The checks are only settled while no call to the backend is waiting (see checks/balances.cpp).
+  const bool isAnythingWaiting = !robot->AreChecksSettled();
+  if (isAnythingWaiting) return false;
   if (!saveStartedAt) {
-    robot->PauseGameFor(/*seconds=*/1);
+    robot->PauseGameFor(/*seconds=*/1);  // a game that is paused saves its progress
     saveStartedAt = robot->PlayTime();
     return false;
   }
-  // After this time, the game has added its progress to the queue. If the queue is empty again, all was sent.
-  constexpr double maxSecondsUntilQueued = 1;
-  return robot->PlayTime() > *saveStartedAt + maxSecondsUntilQueued;
+  // Soon after the pause, the game may not have begun to send its progress.
+  constexpr double maxSecondsUntilSending = 1;
+  const bool hasBegunToSend = robot->PlayTime() > *saveStartedAt + maxSecondsUntilSending;
+  return hasBegunToSend;
 }
 
 /// Ends this run of the game, and updates the report.
@@ -318,7 +333,8 @@ void Journey::FinishRun() {
   } else {
     CloseGame();
   }
-  if (mishaps.AreEnabled() && purpose == Purpose::Play) mishaps.ForgetProgressAfterFullDisk(*robot);
+  // If the disk was full, the game may have lost progress. The robot then forgets that progress, too.
+  if (MayHaveMishaps()) mishaps.ForgetProgressAfterFullDisk(*robot);
   constexpr double millisecondsPerDay = 24 * 3600e3;
   report.days = double(Engine::Clock::TrueUtcMilliseconds() - Simulation::defaultDate) / millisecondsPerDay;
 }
@@ -327,8 +343,8 @@ void Journey::FinishRun() {
 void Journey::CloseGame() {
   if (!Simulation::Killed()) {
     robot->Note("closes the game");
-    Engine::App::SetPaused(true);  // makes the game save its progress
-    robot->RunChecks(/*seconds=*/0);
+    Engine::App::SetPaused(true);     // makes the game save its progress
+    robot->RunChecks(/*seconds=*/0);  // the pause may have changed the player's progress
   }
   if (Simulation::Killed()) {
     robot->Note("mishap: killed");

@@ -27,9 +27,9 @@ struct KnownAccount {
   static constexpr const char* onlyBackend = "only the backend";
   /// A Robot::Profile. Empty for a new account. `onlyBackend` if perhaps no device has the latest progress.
   std::string deviceWithLatestProgress;
-  /// The content of the save file when that device had loaded progress from another device. The file may not
-  /// contain this progress yet. If the file hasn't changed by the next start of the game, the progress must
-  /// be loaded again.
+  /// The content of the save file when that device had just loaded progress from another device. The file may
+  /// not contain this progress yet. If it hasn't changed by the next start of the game, the progress must be
+  /// loaded again.
   std::optional<std::string> saveFileWhenLoaded;
 };
 

@@ -26,6 +26,7 @@ constexpr float maxSecondsBetween = 45, maxSecondsOffline = 150, maxSecondsOfFau
 constexpr float maxSecondsOfFullDisk = 60;
 constexpr float chanceToFollowRequest = 0.5f, chanceWhileLoading = 0.2f;
 constexpr double maxStallForMishaps = 15;  // seconds
+constexpr float shortPause = 10;           // seconds; too short to miss a daily challenge
 }  // namespace
 
 Mishaps::Mishaps(std::int32_t seed, std::string_view names)
@@ -88,11 +89,7 @@ void Mishaps::ForgetProgressAfterFullDisk(Robot& robot) {
     auto& earnings = known.Of<Earnings>();
     earnings.diskWasFull = earnings.mustRecount = true;  // so that the checks allow for lost progress
   });
-  // The robot can only return to its own account by logging in as the person who is connected with it. If
-  // there is no such person, it keeps the next account that it plays as its own.
-  auto& plan = robot.Memory<AccountPlan>();
-  const bool canReturn = !plan.homePerson.empty();
-  if (!canReturn) plan.homeAccount.clear();
+  robot.Memory<AccountPlan>().ReplaceLostHome();
 }
 
 void Mishaps::Update(Robot& robot, double seconds) {
@@ -152,8 +149,8 @@ void Mishaps::StartRandomMishap(Robot& robot) {
     case Mishap::EventEnds: return SkipToEndOfEvent(robot);
     case Mishap::FullDisk: return FillDisk(robot);
     case Mishap::OtherAccount: return SwitchToOtherAccount(robot);
-    // Only a quit in the middle of a level could end a challenge.
-    case Mishap::Quit: wantsQuit = !Sight::Level() || !ShouldProtectChallenge(robot); return;
+    // A player who quits in the middle of a level may lose the challenge.
+    case Mishap::Quit: wantsQuit = !Sight::Level() || !ShouldStayForChallenge(robot); return;
     case Mishap::Kill: return Engine::Simulation::Kill();
     case Mishap::KillWhileWriting: {
       const int writes = random.Int(1, 8);
@@ -196,7 +193,7 @@ void Mishaps::MaybePauseAtOffer(Robot& robot) {
   const bool isNewOffer = isOffer && !wasOfferShown;
   wasOfferShown = isOffer;
   if (!isNewOffer || !Chance(chanceAtEachOffer)) return;
-  const float maxSeconds = ShouldProtectChallenge(robot) ? 10 : day;
+  const float maxSeconds = ShouldStayForChallenge(robot) ? shortPause : day;
   robot.PauseGameFor(double(random.Float(1, maxSeconds)));
 }
 
@@ -316,7 +313,7 @@ void Mishaps::MaybeReturnToHomeAccount(Robot& robot, double seconds) {
 
 /// Whether to avoid quits and long pauses, which could end a challenge. Usually true while the robot plays a
 /// challenge to reach the journey's goal.
-bool Mishaps::ShouldProtectChallenge(Robot& robot) {
+bool Mishaps::ShouldStayForChallenge(Robot& robot) {
   constexpr float chanceOfProtection = 0.9f;
   const auto& seen = robot.AccountMemory<ChallengesSeen>();
   return seen.seeksChallenges && seen.record && seen.record->IsUnfinished() && Chance(chanceOfProtection);
@@ -324,8 +321,8 @@ bool Mishaps::ShouldProtectChallenge(Robot& robot) {
 
 double Mishaps::RandomPauseSeconds(Robot& robot) {
   constexpr float hour = 3600, day = 24 * hour;
-  constexpr float shortPause = 10, limits[] = {shortPause, shortPause, hour, 8 * day};
-  const float maxSeconds = ShouldProtectChallenge(robot) ? shortPause : PickRandom(random, limits);
+  constexpr float limits[] = {shortPause, shortPause, hour, 8 * day};
+  const float maxSeconds = ShouldStayForChallenge(robot) ? shortPause : PickRandom(random, limits);
   return double(random.Float(1, maxSeconds));
 }
 

@@ -48,7 +48,7 @@ class Mishaps {
   void MaybeHastenNextMishap();
   void UpdateLastingMishaps(Robot& robot, double seconds, bool endNow);
   void StartRandomMishap(Robot& robot);
-  bool ShouldProtectChallenge(Robot& robot);
+  bool ShouldStayForChallenge(Robot& robot);
   void SkipToEndOfEvent(Robot& robot);
   void GoOffline(Robot& robot, float longest);
   void MaybeGoOfflineInTutorial(Robot& robot);

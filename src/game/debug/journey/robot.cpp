@@ -93,28 +93,27 @@ void Robot::Fail(std::string what) {
   if (fault.empty()) fault = std::move(what);
 }
 
-/// Notices when this device has lost progress that it had loaded from another device: if the save file hasn't
-/// changed since then, the progress was never saved.
-void Robot::FindUnsavedProgress() {
+/// This device may have loaded progress from another device, but the game may have ended before it saved that
+/// progress. The save file is then still the same, and the game must load the progress from the backend
+/// again.
+void Robot::NoticeUnsavedProgress() {
   for (auto& [id, known] : accounts) {
-    if (known.deviceWithLatestProgress != profile) continue;
-    const bool wasNeverSaved = known.saveFileWhenLoaded == ReadSaveFile();
+    if (!HasLatestProgress(known)) continue;
+    const bool isSaveFileUnchanged = known.saveFileWhenLoaded == ReadSaveFile();
+    if (isSaveFileUnchanged) known.deviceWithLatestProgress = KnownAccount::onlyBackend;
     known.saveFileWhenLoaded.reset();
-    if (wasNeverSaved) known.deviceWithLatestProgress = KnownAccount::onlyBackend;
   }
 }
 
 void Robot::PrepareForStart(int number) {
   Note("starts the game");
   startNumber = number;
-  FindUnsavedProgress();
-  // The last run may have ended while the game switched accounts. Forget what the robot saw meanwhile.
-  if (account.id.empty()) ForgetAccount();
-  const bool mustLoadProgress =
-      !account.id.empty() && accounts[account.id].deviceWithLatestProgress != profile;
-  if (mustLoadProgress) {
+  NoticeUnsavedProgress();
+  if (account.id.empty()) {
+    memoriesWithoutAccount = {};  // the last run may have ended while the game switched accounts
+  } else if (!HasLatestProgress(accounts[account.id])) {
     hasOutdatedProgress = true;
-    ForgetAccount();  // UpdateAccount sets it again when the game has loaded the progress
+    LeaveAccount();  // UpdateAccount sets it again when the game has loaded the latest progress
   }
   busySecondsLeft = secondsWithoutProgress = 0;
   fingerDown.reset();
@@ -136,37 +135,43 @@ void Robot::ForEachOwnAccount(const std::function<void(Memories&)>& change) {
     if (known.deviceWithLatestProgress == profile) change(known.memories);
 }
 
-void Robot::ForgetAccount() {
+void Robot::LeaveAccount() {
   account = {{}, &memoriesWithoutAccount};
   memoriesWithoutAccount = {};
 }
 
-/// Notices when the game switches accounts. If the new account was last played on another device, `account`
-/// stays empty until the game has logged in, and so has loaded that progress.
+/// Notices when the game switches accounts.
 void Robot::UpdateAccount() {
   if (!Sight::GameIsLoaded() || Engine::Simulation::Killed()) return;
   const std::string id = Sight::AccountId();
-  if (!account.id.empty() && id != account.id) ForgetAccount();
+  if (!account.id.empty() && id != account.id) LeaveAccount();
   const bool isSameAccount = !account.id.empty();
   // A new account only counts when no loading screen or spinner covers the game any more.
-  if (isSameAccount || id.empty() || Sight::IsCovered()) return;
+  if (!isSameAccount && !id.empty() && !Sight::IsCovered()) BeginAccount(id);
+}
+
+/// Sets `account`. But if the account was last played on another device, first waits until the game has
+/// logged in, and so has loaded that progress. Until then, this is called in every frame.
+void Robot::BeginAccount(const std::string& id) {
   KnownAccount& known = accounts[id];
   const bool isNewAccount = known.deviceWithLatestProgress.empty();
-  const bool wasLastPlayedHere = known.deviceWithLatestProgress == profile;
-  const bool hasLatestProgress = isNewAccount || wasLastPlayedHere || Sight::IsLoggedIn();
-  if (!hasLatestProgress) {
-    hasOutdatedProgress = true;  // until the game has logged in
+  const bool mustLoadProgress = !isNewAccount && !HasLatestProgress(known) && !Sight::IsLoggedIn();
+  if (mustLoadProgress) {
+    hasOutdatedProgress = true;
     return;
   }
-  if (!wasLastPlayedHere) {
-    // The game may not have saved that progress yet. FindUnsavedProgress checks this at the next start.
-    const bool hasJustLoadedProgress = hasOutdatedProgress;
-    if (hasJustLoadedProgress) known.saveFileWhenLoaded = ReadSaveFile();
-    Note("plays the account " + id);
-    known.deviceWithLatestProgress = profile;
-  }
+  if (!HasLatestProgress(known)) MoveToThisDevice(id, known);
   hasOutdatedProgress = false;
   account = {id, &known.memories};
+}
+
+/// Remembers that from now on, this device has the account's latest progress.
+void Robot::MoveToThisDevice(const std::string& id, KnownAccount& known) {
+  Note("plays the account " + id);
+  known.deviceWithLatestProgress = profile;
+  // The game may not have saved the loaded progress yet. NoticeUnsavedProgress checks this at the next start.
+  const bool hasJustLoadedProgress = hasOutdatedProgress;
+  if (hasJustLoadedProgress) known.saveFileWhenLoaded = ReadSaveFile();
 }
 
 /// Remembers the view that the robot sees. A new view becomes known when the robot has looked at it for a

@@ -81,7 +81,7 @@ class Robot {
   void PrepareForStart(int number);
   /// Makes every press last at least this long.
   void SetShortestPress(double seconds) { shortestPress = seconds; }
-  /// Runs the checks. `seconds` is the time since they last ran.
+  /// Runs the checks. `seconds` is the time since they last ran, or 0 if they run again in the same frame.
   void RunChecks(double seconds);
   /// Unless busy, follows the first rule that applies. Without `errands`, skips errands and shots.
   void Act(bool errands);
@@ -103,9 +103,15 @@ class Robot {
 
  private:
   void TapTargetWhenStill();
-  void FindUnsavedProgress();
+  /// Whether this device has the account's latest progress.
+  bool HasLatestProgress(const KnownAccount& known) const {
+    return known.deviceWithLatestProgress == profile;
+  }
+  void NoticeUnsavedProgress();
   void UpdateAccount();
-  void ForgetAccount();
+  void BeginAccount(const std::string& id);
+  void MoveToThisDevice(const std::string& id, KnownAccount& known);
+  void LeaveAccount();
   void UpdateView(double seconds);
   void DelayNextAction() { busySecondsLeft = double(random.Float(0.1f, 0.4f)); }
 

@@ -53,11 +53,12 @@ void DailyChallengeConfigEntryVO::AfterRead() {
 void DailyChallengeConfigEntryVO::ReadDates() {
   if (startDateUtc.empty() && endDateUtc.empty()) return;  // without dates, the challenge never runs
   start = Vexo::ParseDateTime(startDateUtc);
-  if (start != Vexo::minDateTime) end = Vexo::ParseDateTime(endDateUtc);
-  if (end == Vexo::minDateTime)  // one of the dates is broken
-    Platform::ReportCrash(
-        "Daily Challenge start and/or end date is broken!",
-        '"' + (start == Vexo::minDateTime ? startDateUtc : endDateUtc) + "\" is not a date");
+  end = Vexo::ParseDateTime(endDateUtc);
+  const bool isStartBroken = start == Vexo::minDateTime, isEndBroken = end == Vexo::minDateTime;
+  if (!isStartBroken && !isEndBroken) return;
+  end = Vexo::minDateTime;
+  Platform::ReportCrash("Daily Challenge start and/or end date is broken!",
+                        '"' + (isStartBroken ? startDateUtc : endDateUtc) + "\" is not a date");
 }
 
 void DailyChallengeConfigVO::Describe(Engine::Description<DailyChallengeConfigVO>& d) {

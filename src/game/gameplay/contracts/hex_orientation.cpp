@@ -14,7 +14,8 @@ float UpperAngleBoundary(Direction d) {
 }
 
 Engine::Vec2 ToVector2(Direction d) {
-  // Roughly the direction to the neighbour above on the right, which would be (0.5, 0.866).
+  // Halfway between straight up and the slope (1, 0.5). The neighbour is almost in this direction, at
+  // (0.5, 0.866).
   constexpr Engine::Vec2 upRight{0.525731087f, 0.850650847f};
   switch (d) {
     case Direction::Left: return {-1, 0};
@@ -29,7 +30,13 @@ Engine::Vec2 ToVector2(Direction d) {
 }
 
 namespace {
-/// Whether the angle is close to one of the two boundaries of the direction's sector.
+/// Returns the direction whose sector of 60 degrees contains the angle.
+Direction DirectionAt(float angle) {
+  // UpRight, which has the number 2, is the first sector clockwise from 0 degrees.
+  return WrapDirection(static_cast<int>(angle / 60) + 2);
+}
+
+/// Whether the angle is just inside or just outside the direction's sector.
 bool IsNearBoundaryOf(Direction d, float angle) {
   constexpr float threshold = AngleThresholdWherePreferedIsFavored;
   // All angles are shifted by the threshold, so that those near the boundary at 0 don't wrap around.
@@ -46,12 +53,11 @@ Direction ToDirection(Engine::Vec2 v, Engine::Vec2 up, Direction preferred, Dire
   // Clockwise from `up` to `v`, in degrees.
   float angle = (std::atan2(v.x, v.y) - std::atan2(up.x, up.y)) * toDegrees;
   while (angle < 0) angle += 360;
+  const Direction direction = DirectionAt(angle);
+  // An angle just outside the sector of `preferred` still counts as this direction.
   const bool mayPrefer = preferred != Direction::Undefined && preferred != toAvoid;
-  // Further inside its sector, the angle gives the preferred direction anyway.
   if (mayPrefer && IsNearBoundaryOf(preferred, angle)) return preferred;
-  // The first 60 degrees clockwise from `up` are the sector of UpRight, which has the number 2.
-  const Direction d = WrapDirection(static_cast<int>(angle / 60) + 2);
-  return d == toAvoid ? Turned(d, -1) : d;
+  return direction == toAvoid ? Turned(direction, -1) : direction;
 }
 
 }  // namespace QIV::Gameplay::HexOrientation

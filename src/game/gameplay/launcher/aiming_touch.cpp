@@ -1,7 +1,5 @@
 #include "game/gameplay/launcher/aiming_touch.h"
 
-#include <utility>
-
 namespace QIV::Gameplay {
 
 using Engine::Vec2, Engine::Vec3;
@@ -14,60 +12,66 @@ constexpr float maxDoubleTapDistance = 1.25f;  // world units between the two ta
 float Distance(Vec3 a, Vec3 b) { return glm::distance(Vec2(a), Vec2(b)); }
 
 /// Whether a tap there loads another bubble.
-bool LoadsBubble(AimingTouch::Place place) {
-  return place == AimingTouch::Place::WaitingBubble || place == AimingTouch::Place::SwapButton;
+bool LoadsBubble(AimingTouch::Control control) {
+  return control == AimingTouch::Control::WaitingBubble || control == AimingTouch::Control::SwapButton;
 }
 }  // namespace
 
 // ---- gestures
 
-/// A hurried tap was probably meant for something that was there a moment ago, so FingerLifted ignores it.
-AimingTouch::Answer AimingTouch::FingerDown(const Finger& finger, bool launcherIsReady) {
+AimingTouch::LauncherAction AimingTouch::FingerDown(const Finger& finger, bool launcherIsReady) {
   fingerNumber = finger.number;
-  beganAt = finger.at;
+  beganAt = finger.position;
   hasMoved = isCancelled = false;
-  // After a screen has closed, only taps near the last touch on that screen are hurried.
-  isHurried = hurryAfterBanner.Running() || hurryAfterSpecialBubble.Running() ||
-              (hurryAfterScreen.Running() && Distance(beganAt, screenTouchedAt) < maxDoubleTapDistance);
-  if (finger.place == Place::OtherControl) return Answer::Cancel;
-  if (finger.place == Place::SwapButton) return Answer::Nothing;  // this button handles its taps itself
-  if (!launcherIsReady) return Answer::Nothing;
-  state = finger.place == Place::WaitingBubble ? State::OnWaitingBubble : State::Aiming;
-  return Answer::Aim;  // on a waiting bubble, the launcher then finds that the aim isn't valid
+  ignoresTap = TapMayBeMeantForSomethingElse(finger.position);
+  if (finger.control == Control::Other) return LauncherAction::CancelTouch;
+  if (finger.control == Control::SwapButton) return LauncherAction::Nothing;  // the button handles the tap
+  if (!launcherIsReady) return LauncherAction::Nothing;
+  state = finger.control == Control::WaitingBubble ? State::OnWaitingBubble : State::Aiming;
+  return LauncherAction::UpdateAim;  // shows no aim line while the finger is on a waiting bubble
 }
 
-AimingTouch::Answer AimingTouch::FingerMoved(const Finger& finger) {
-  if (isCancelled) return Answer::Nothing;
+/// Whether a screen, a banner or another bubble was at this position a moment ago, so that the player may
+/// have wanted to tap that.
+bool AimingTouch::TapMayBeMeantForSomethingElse(Vec3 position) {
+  if (timeAfterBanner.Running() || timeAfterSpecialBubble.Running()) return true;
+  // The second tap on a button of a screen may come when the first one has already closed the screen.
+  return timeAfterScreen.Running() && Distance(position, screenTouchedAt) < maxDoubleTapDistance;
+}
+
+AimingTouch::LauncherAction AimingTouch::FingerMoved(const Finger& finger) {
+  if (isCancelled) return LauncherAction::Nothing;
   // Only the finger that began this touch may aim and shoot.
-  if (finger.number != fingerNumber) return Answer::Cancel;
+  if (finger.number != fingerNumber) return LauncherAction::CancelTouch;
   if (state != State::Aiming) {
-    if (BeginsToAimAt(finger.place)) state = State::Aiming;  // its next movement returns Aim
-    return Answer::Nothing;
+    if (BeginsToAimOn(finger.control)) state = State::Aiming;  // its next movement returns UpdateAim
+    return LauncherAction::Nothing;
   }
-  UpdateHasMoved(finger.at);
-  return Answer::Aim;
+  UpdateHasMoved(finger.position);
+  return LauncherAction::UpdateAim;
 }
 
-/// Whether a finger that doesn't aim yet begins to aim when it moves to this place.
-bool AimingTouch::BeginsToAimAt(Place place) const {
-  const bool mayStillBeTap = state == State::OnWaitingBubble && place == Place::WaitingBubble;
-  const bool isOnHud = place == Place::SwapButton || place == Place::OtherControl;
+/// Whether a finger that doesn't aim yet begins to aim when it moves onto this control.
+bool AimingTouch::BeginsToAimOn(Control control) const {
+  const bool mayStillBeTap = state == State::OnWaitingBubble && control == Control::WaitingBubble;
+  const bool isOnHud = control == Control::SwapButton || control == Control::Other;
   return !mayStillBeTap && !isOnHud;
 }
 
-AimingTouch::Answer AimingTouch::FingerLifted(const Finger& finger, bool isTap) {
-  const State lastState = std::exchange(state, State::Idle);
-  const bool wasCancelled = std::exchange(isCancelled, false);
-  if (wasCancelled) return Answer::Nothing;
-  if (lastState == State::OnWaitingBubble && LoadsBubble(finger.place)) return Answer::LoadBubble;
-  // The tap came just after the screen had changed, so it was probably not meant for the launcher.
-  if (isTap && isHurried && !hasMoved) return Answer::Cancel;
-  // The launcher asks for HasMoved() before it shoots, as a mere tap below the launcher doesn't shoot.
-  UpdateHasMoved(finger.at);
-  return lastState == State::Aiming ? Answer::Shoot : Answer::Nothing;
+AimingTouch::LauncherAction AimingTouch::FingerLifted(const Finger& finger, bool isTap) {
+  const State lastState = state;
+  const bool wasCancelled = isCancelled;
+  state = State::Idle;
+  isCancelled = false;
+  if (wasCancelled) return LauncherAction::Nothing;
+  if (lastState == State::OnWaitingBubble && LoadsBubble(finger.control)) return LauncherAction::LoadBubble;
+  // The tap came right after a screen or another bubble, so it was probably meant for that.
+  if (isTap && ignoresTap && !hasMoved) return LauncherAction::CancelTouch;
+  UpdateHasMoved(finger.position);  // the launcher shoots nothing if the finger has only tapped below it
+  return lastState == State::Aiming ? LauncherAction::Shoot : LauncherAction::Nothing;
 }
 
-void AimingTouch::UpdateHasMoved(Vec3 at) { hasMoved |= Distance(at, beganAt) > minPullDistance; }
+void AimingTouch::UpdateHasMoved(Vec3 position) { hasMoved |= Distance(position, beganAt) > minPullDistance; }
 
 void AimingTouch::Cancel() {
   state = State::Idle;
@@ -88,47 +92,43 @@ bool AimingTouch::WasLiftedUnseen(int fingersDown, bool isPaused) const {
 // ---- early fingers: they come down while the launcher can't be used
 
 void AimingTouch::RememberEarlyFinger(const Finger& finger) {
-  if (finger.place == Place::OtherControl) return;
+  if (finger.control == Control::Other) return;
   earlyFinger = finger;
   earlyFingerCameAt = Vexo::Time::Now();
 }
 
-/// Follows a finger that came down while the launcher couldn't be used. Returns Aim when the launcher is
-/// ready and the player isn't just tapping. Returns LoadBubble when the player has tapped the swap button or
-/// a waiting bubble.
-AimingTouch::Answer AimingTouch::UpdateEarlyFinger(Vec3 at, bool isLifted, bool launcherIsReady) {
-  if (!earlyFinger) return Answer::Nothing;
-  const bool hasLeftItsPlace = Distance(at, earlyFinger->at) > minPullDistance;
-  const bool tapLoadsBubble = LoadsBubble(earlyFinger->place);
-  if (isLifted) {
-    earlyFinger.reset();
-    return tapLoadsBubble && !hasLeftItsPlace ? Answer::LoadBubble : Answer::Nothing;
-  }
-  const bool mayBeTap = !hasLeftItsPlace && Vexo::Time::Now() - earlyFingerCameAt <= maxTapSeconds;
-  return launcherIsReady && !tapLoadsBubble && !mayBeTap ? Answer::Aim : Answer::Nothing;
+bool AimingTouch::EarlyFingerAims(Vec3 position) const {
+  if (!earlyFinger || LoadsBubble(earlyFinger->control)) return false;
+  const bool rests = Vexo::Time::Now() - earlyFingerCameAt > maxTapSeconds;
+  return rests || Distance(position, earlyFinger->position) > minPullDistance;
+}
+
+bool AimingTouch::EarlyFingerTapsBubble(Vec3 position) const {
+  return earlyFinger && LoadsBubble(earlyFinger->control) &&
+         Distance(position, earlyFinger->position) <= minPullDistance;
 }
 
 /// Lets the gesture begin where the finger came down, not where it is now. It didn't come down on a waiting
 /// bubble, so it aims even if it is on one now.
 void AimingTouch::AimFromStartOfEarlyFinger() {
-  beganAt = earlyFinger->at;
+  beganAt = earlyFinger->position;
   if (state == State::OnWaitingBubble) state = State::Aiming;
   earlyFinger.reset();
 }
 
-// ---- hurried taps
+// ---- taps that were meant for something else
 
 /// Called in each frame while a screen is open. `touchedAt` is where a finger touches the screen now.
-void AimingTouch::NoteOpenScreen(std::optional<Vec3> touchedAt) {
+void AimingTouch::IgnoreTapsRightAfterScreen(std::optional<Vec3> touchedAt) {
   if (touchedAt) screenTouchedAt = *touchedAt;
   // After a touch on this screen, restarts the timer in each frame, so that it ends after the screen has
   // closed.
-  if (touchedAt || hurryAfterScreen.Running()) hurryAfterScreen.Restart();
+  if (touchedAt || timeAfterScreen.Running()) timeAfterScreen.Restart();
 }
 
-void AimingTouch::NoteClosedBanner() {
-  // Not needed if the player has tapped the banner away. In that case, `hurryAfterScreen` is already running.
-  if (!hurryAfterScreen.Running()) hurryAfterBanner.Start();
+void AimingTouch::IgnoreTapsRightAfterBanner() {
+  // Not needed if the player has tapped the banner away. In that case, `timeAfterScreen` is already running.
+  if (!timeAfterScreen.Running()) timeAfterBanner.Start();
 }
 
 }  // namespace QIV::Gameplay

@@ -8,22 +8,28 @@
 namespace QIV::Gameplay {
 
 /// Follows the finger that aims. The launcher reports the finger's gestures to this class, and does what the
-/// returned Answer says.
+/// returned LauncherAction says.
 class AimingTouch {
  public:
   enum class State { Idle, Aiming, OnWaitingBubble };
-  enum class Answer { Nothing, Aim, Shoot, LoadBubble, Cancel };
-  /// What a finger touches.
-  enum class Place {
-    Rack,           // or an empty part of the level
+  enum class LauncherAction {
+    Nothing,
+    UpdateAim,  // shows the aim line if the finger may aim from its position
+    Shoot,
+    LoadBubble,  // a waiting bubble moves into the first slot
+    CancelTouch  // hides the aim line, and ignores the finger until it is lifted
+  };
+  /// The control that a finger touches. A tap presses it.
+  enum class Control {
+    None,           // the finger is on the rack or an empty part of the level
     WaitingBubble,  // on the launcher; a tap loads this bubble
     SwapButton,     // a tap loads the next bubble
-    OtherControl    // anything else that reacts to taps, such as the other buttons of the HUD
+    Other           // anything else that reacts to taps, such as the other buttons of the HUD
   };
   struct Finger {
-    int number = 0;      // negative for the animated finger of a tutorial
-    Engine::Vec3 at{0};  // in the world
-    Place place = Place::Rack;
+    int number = 0;            // negative for the animated finger of a tutorial
+    Engine::Vec3 position{0};  // in the world
+    Control control = Control::None;
   };
 
   State CurrentState() const { return state; }
@@ -31,9 +37,9 @@ class AimingTouch {
   bool HasMoved() const { return hasMoved; }  // too far for a tap
 
   // ---- gestures
-  Answer FingerDown(const Finger& finger, bool launcherIsReady);
-  Answer FingerMoved(const Finger& finger);
-  Answer FingerLifted(const Finger& finger, bool isTap);
+  LauncherAction FingerDown(const Finger& finger, bool launcherIsReady);
+  LauncherAction FingerMoved(const Finger& finger);
+  LauncherAction FingerLifted(const Finger& finger, bool isTap);
   /// Ignores the rest of the current touch.
   void Cancel();
   /// Call this when the launcher is disabled, and at the end of a level.
@@ -44,28 +50,33 @@ class AimingTouch {
   // ---- a finger that comes down while the launcher can't be used
   void RememberEarlyFinger(const Finger& finger);
   void ForgetEarlyFinger() { earlyFinger.reset(); }
-  Answer UpdateEarlyFinger(Engine::Vec3 at, bool isLifted, bool launcherIsReady);
-  /// Call this after UpdateEarlyFinger has returned Aim, when the finger's gesture has begun.
+  /// Whether the finger, which is at `position` now, does more than a tap.
+  bool EarlyFingerAims(Engine::Vec3 position) const;
+  /// Whether the finger, which was lifted at `position`, has tapped a waiting bubble or the swap button.
+  bool EarlyFingerTapsBubble(Engine::Vec3 position) const;
+  /// Call this when the launcher is ready and the finger's gesture has begun.
   void AimFromStartOfEarlyFinger();
 
-  // ---- a quick tap after these events may have been meant for something else
-  void NoteOpenScreen(std::optional<Engine::Vec3> touchedAt);
-  void NoteClosedBanner();
-  void NoteSpecialBubble() { hurryAfterSpecialBubble.Restart(); }
+  // ---- a tap right after these events may have been meant for something else
+  void IgnoreTapsRightAfterScreen(std::optional<Engine::Vec3> touchedAt);
+  void IgnoreTapsRightAfterBanner();
+  void IgnoreTapsRightAfterSpecialBubble() { timeAfterSpecialBubble.Restart(); }
 
  private:
-  void UpdateHasMoved(Engine::Vec3 at);
-  bool BeginsToAimAt(Place place) const;
+  void UpdateHasMoved(Engine::Vec3 position);
+  bool BeginsToAimOn(Control control) const;
+  bool TapMayBeMeantForSomethingElse(Engine::Vec3 position);
 
   State state = State::Idle;
   int fingerNumber = 0;
   Engine::Vec3 beganAt{0};
-  bool hasMoved = false, isHurried = false;
+  bool hasMoved = false;
+  bool ignoresTap = false;   // as it may be meant for something else
   bool isCancelled = false;  // so the rest of the touch is ignored
   std::optional<Finger> earlyFinger;
   double earlyFingerCameAt = 0;  // seconds
-  // While one of these timers runs, a tap is hurried.
-  Vexo::Duration hurryAfterScreen{0.5f}, hurryAfterBanner{0.8f}, hurryAfterSpecialBubble{0.6f};
+  // A touch that begins while one of these timers runs ignores a tap.
+  Vexo::Duration timeAfterScreen{0.5f}, timeAfterBanner{0.8f}, timeAfterSpecialBubble{0.6f};
   Engine::Vec3 screenTouchedAt{0};
 };
 

@@ -130,33 +130,37 @@ BubbleData& Hopper::MakeBubbleData(BubbleType type) {
   return data;
 }
 
-/// Takes the next bubble out of the hopper, and chooses its colour if it has none that is on the rack.
+/// Takes the next bubble out of the hopper. Gives it another colour if its own isn't on the rack.
 BubbleData* Hopper::GetNextBubbleData() {
   if (IsEmpty()) return nullptr;
   BubbleData& data = TakeNextBubble();
   const BubbleType type = data.BubbleType();
-  if (!BubbleTypeExtension::IsRandom(type) && rack->BubbleColorStillAvailable(type)) return &data;
-
-  // In a boss level, bought bubbles fix the next colour.
-  const BubbleType fixedType = converter->Convert(fixedNextBubbleColor);
-  fixedNextBubbleColor = BubbleColor::None;
-  data.SetBubbleType(fixedType != BubbleType::None ? fixedType : AssignRandomBubbleColorToBubbleType(type));
+  const bool needsColor = BubbleTypeExtension::IsRandom(type) || !rack->BubbleColorStillAvailable(type);
+  if (needsColor) data.SetBubbleType(ChooseColorFor(type));
   return &data;
 }
 
-/// Takes a bubble that was put back, or else the next one of the level's list. After the end of this list,
-/// all bubbles have a random colour.
+/// Usually returns the type in a random colour. But if the player has bought bubbles to fight a boss, the
+/// first of them gets the colour of the boss.
+BubbleType Hopper::ChooseColorFor(BubbleType type) {
+  const BubbleType typeAgainstBoss = converter->Convert(fixedNextBubbleColor);
+  fixedNextBubbleColor = BubbleColor::None;
+  return typeAgainstBoss != BubbleType::None ? typeAgainstBoss : AssignRandomBubbleColorToBubbleType(type);
+}
+
+/// Takes the bubble that was put back last, or else the next one of the level.
 BubbleData& Hopper::TakeNextBubble() {
-  const int indexInLevel = takenBubbles;
-  ++takenBubbles;  // ReaddBubbleData has subtracted each bubble that was put back
-  if (!stackedBubbles.empty()) {
-    BubbleData* putBack = stackedBubbles.back();
-    stackedBubbles.pop_back();
-    return *putBack;
-  }
-  if (indexInLevel >= static_cast<int>(hopperData->Bubbles().size()))
-    return MakeBubbleData(BubbleType::RandomColor);
-  BubbleData& data = LevelBubbleAt(indexInLevel);
+  ++takenBubbles;
+  if (stackedBubbles.empty()) return BubbleOfLevel(/*index=*/takenBubbles - 1);
+  BubbleData* putBack = stackedBubbles.back();
+  stackedBubbles.pop_back();
+  return *putBack;
+}
+
+/// After the end of the level's list, all bubbles have a random colour.
+BubbleData& Hopper::BubbleOfLevel(int index) {
+  if (index >= static_cast<int>(hopperData->Bubbles().size())) return MakeBubbleData(BubbleType::RandomColor);
+  BubbleData& data = LevelBubbleAt(index);
   if (data.BubbleType() == BubbleType::None) data.SetBubbleType(BubbleType::RandomColor);
   return data;
 }
@@ -195,12 +199,16 @@ void Hopper::DetermineNextBubbleColorAfterDesperateBuy() {
 void Hopper::DesperateBuyHandler(const BoughtBubbles& bought) {
   if (bought.amount == 0) return;
   pendingAdditionalHopperBubbles += bought.amount;
-  if (!bought.immediate) {
-    purchasesAwaitingBanner.push_back({bought.amount, bought.onArrived});
-    return;
-  }
+  const PurchasedBubbles purchase{bought.amount, bought.onArrived};
+  if (bought.immediate)
+    AddPurchase(purchase);
+  else
+    purchasesAwaitingBanner.push_back(purchase);
+}
+
+void Hopper::AddPurchase(const PurchasedBubbles& purchase) {
   DetermineNextBubbleColorAfterDesperateBuy();  // only has an effect in a boss level
-  StartLerpingAdditionalBubbles(bought.amount, bought.onArrived);
+  StartLerpingAdditionalBubbles(purchase.amount, purchase.onArrived);
 }
 
 /// Called when the player starts a level with a boost.
@@ -213,25 +221,21 @@ void Hopper::ProcessPreGameBoostPurchase(ItemType type, int) {
 /// Called when the objective banner has closed.
 void Hopper::AddBubblesThatAwaitedBanner() {
   const std::vector<PurchasedBubbles> purchases = std::exchange(purchasesAwaitingBanner, {});
-  for (const PurchasedBubbles& purchase : purchases) {
-    DetermineNextBubbleColorAfterDesperateBuy();
-    StartLerpingAdditionalBubbles(purchase.amount, purchase.onArrived);
-  }
+  for (const PurchasedBubbles& purchase : purchases) AddPurchase(purchase);
   const std::vector<int> boosts = std::exchange(boostsAwaitingBanner, {});
-  for (int amount : boosts) {
-    pendingAdditionalHopperBubbles += amount;  // DesperateBuyHandler has already done this for purchases
-    StartRoutine(AddBoostWhenTutorialsAllow(amount));
-  }
+  for (int amount : boosts) StartRoutine(AddBoostWhenTutorialsAllow(amount));
 }
 
+/// The end of the objective banner may also start a tutorial. Then the bubbles of a boost wait until this
+/// tutorial is over.
 Engine::Routine Hopper::AddBoostWhenTutorialsAllow(int amount) {
-  // The objective banner has just closed, which may also start a tutorial. Gives it time to queue its steps.
-  co_await Engine::Seconds(0.15f);
+  pendingAdditionalHopperBubbles += amount;
+  co_await Engine::Seconds(0.15f);  // the tutorial needs a moment to queue its steps
   co_await Engine::Until([this] {
     const ITutorialsInLevel* tutorials = gameplayService->Tutorials();
     return !tutorials || !tutorials->ContextualStepsAreQueued();
   });
-  StartLerpingAdditionalBubbles(amount, {});
+  BoostAditionalBubbles(amount);
 }
 
 void Hopper::ShowBoosterIcon(bool show) {
@@ -253,7 +257,8 @@ void Hopper::StartLerpingAdditionalBubbles(int amount, Engine::Listener<> onLerp
   if (additionalBubblesSwarm) additionalBubblesSwarm->Activate();
 }
 
-/// Spreads the start of the extra bubbles over the length of additionalBubblesSpawnTimeFrame.
+/// Called in each frame while extra bubbles are being added. Spreads their start over the length of
+/// additionalBubblesSpawnTimeFrame.
 void Hopper::SpawnAdditionalBubbles() {
   const bool justEnded = additionalBubblesSpawnTimeFrame.JustEnded();
   if (!justEnded && !additionalBubblesSpawnTimeFrame.Running()) return;
@@ -261,22 +266,32 @@ void Hopper::SpawnAdditionalBubbles() {
   const int bubblesDue = static_cast<int>(float(totalToAdd) * fractionDue) - spawned;
   for (int i = 0; i < bubblesDue; ++i) {
     ++spawned;
-    if (!additionalBubblesPool || !additionalBubblesSwarm) {  // nothing to show, so the bubble arrives now
-      AdditionalBubbleArrived(nullptr, /*graphics=*/nullptr, nullptr);
-      continue;
-    }
-    const Engine::Transform& from = additionalBubblesSwarm->GetTransform();
-    auto& graphics = additionalBubblesPool->Spawn(from.Position());
-    additionalBubblesSwarm->AddToSwarmAndLerp(&graphics.Object(), /*reference1=*/&graphics,
-                                              /*reference2=*/nullptr, /*target=*/nullptr,
-                                              /*burstDirection=*/Engine::Vec2(from.Up()));
+    if (additionalBubblesPool && additionalBubblesSwarm)
+      LetBubbleFlyIntoHopper();
+    else
+      AddArrivedBubble();  // immediately, as nothing can show its flight
   }
 }
 
-/// Called for each extra bubble that reaches the hopper.
+/// The swarm calls AdditionalBubbleArrived at the end of the flight, and passes on the graphics.
+void Hopper::LetBubbleFlyIntoHopper() {
+  const Engine::Transform& from = additionalBubblesSwarm->GetTransform();
+  AdditionalBubbleGraphics& graphics = additionalBubblesPool->Spawn(from.Position());
+  additionalBubblesSwarm->AddToSwarmAndLerp(&graphics.Object(), /*reference1=*/&graphics,
+                                            /*reference2=*/nullptr, /*target=*/nullptr,
+                                            /*burstDirection=*/Engine::Vec2(from.Up()));
+}
+
 void Hopper::AdditionalBubbleArrived(Engine::SceneObject*, Engine::Tracked* graphics, Engine::Tracked*) {
+  AddArrivedBubble();
+  if (graphics) static_cast<AdditionalBubbleGraphics*>(graphics)->Despawn();
+}
+
+/// Called for each extra bubble that has reached the hopper.
+void Hopper::AddArrivedBubble() {
   ++arrived;
   IncreaseHopperSize(1);
+  ShowArrivedAmount();
   Audio::PlaySound(Audio::AudioActionNames::PlayDooberingBoostersSound);
   const bool isLast = arrived >= totalToAdd;
   if (isLast) {
@@ -284,21 +299,23 @@ void Hopper::AdditionalBubbleArrived(Engine::SceneObject*, Engine::Tracked* grap
     totalToAdd = spawned = arrived = pendingAdditionalHopperBubbles = 0;
     currentState = State::Idle;
   }
-  if (graphics) static_cast<AdditionalBubbleGraphics*>(graphics)->Despawn();
 }
 
-/// Adds bubbles to the hopper. While extra bubbles are arriving, also shows how many have arrived.
+/// Shows for a while how many extra bubbles have arrived.
+void Hopper::ShowArrivedAmount() {
+  timeToShowAdditionalBubbleAmount.Start();
+  if (!addedBubblesText) return;
+  addedBubblesText->Object().SetActive(true);
+  addedBubblesText->Set(text.OverwriteWithFormat("+{0}", arrived).ToString());
+}
+
+/// Adds bubbles to the hopper, and highlights it.
 void Hopper::IncreaseHopperSize(int amount) {
   additionalHopperBubbles += amount;
-  if (addedBubblesText && arrived > 0) {
-    addedBubblesText->Object().SetActive(true);
-    addedBubblesText->Set(text.OverwriteWithFormat("+{0}", arrived).ToString());
-  }
   if (animator)
     animator->SetTrigger("Highlight");
   else
     Engine::Log::Error("No Animator on the hopper");
-  timeToShowAdditionalBubbleAmount.Start();
 }
 
 /// Lets the number that the player sees run down to 0, as the remaining bubbles fly up to celebrate.
@@ -315,14 +332,15 @@ void Hopper::Update() {
   if (currentState != State::LerpingAdditionalBubbles) ReportAddedBubbles();
 }
 
-/// Calls onLerpingIsDone soon after the last extra bubble has arrived, so that the level goes on. Before
-/// that, the player sees for a moment how many were added.
+/// Called in each frame while no extra bubbles are being added. Calls onLerpingIsDone soon after the last one
+/// has arrived, so that the level goes on.
 void Hopper::ReportAddedBubbles() {
   if (onLerpingIsDone.ListenerCount() == 0) return;
-  // Each bubble that arrives starts this timer again, so it still runs when the last one has arrived.
-  const bool isAmountShown = timeToShowAdditionalBubbleAmount.Running();
-  const bool wasShownLongEnough = timeToShowAdditionalBubbleAmount.PercentagePassed() >= 0.2f;
-  if (!isAmountShown || !wasShownLongEnough) return;
+  // Since the last bubble has arrived, the hopper shows how many were added. The player first needs a moment
+  // to see this.
+  constexpr float fractionToSeeAmount = 0.2f;
+  const bool showsAmount = timeToShowAdditionalBubbleAmount.Running();
+  if (!showsAmount || timeToShowAdditionalBubbleAmount.PercentagePassed() < fractionToSeeAmount) return;
   onLerpingIsDone.CallListeners();
   onLerpingIsDone.Clear();
 }

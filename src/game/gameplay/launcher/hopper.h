@@ -59,7 +59,7 @@ class Hopper : public Vexo::SceneBehaviour, public IHopperInfoForRack, public IH
   int FinalRemainingBubbles() const;
   /// The bubbles that an offer, an ad or a boost is adding; 0 once the last of them has arrived.
   int PendingAdditionalHopperBubbles() const { return pendingAdditionalHopperBubbles; }
-  void BoostAditionalBubbles(int amount) { StartLerpingAdditionalBubbles(amount, {}); }
+  void BoostAditionalBubbles(int amount) { StartLerpingAdditionalBubbles(amount, /*onLerpingDone=*/{}); }
   void DesperateBuyHandler(const BoughtBubbles& bought);
   /// Calls `onLerpingDone` once, soon after the last bubble has arrived.
   void StartLerpingAdditionalBubbles(int amount, Engine::Listener<> onLerpingDone);
@@ -91,13 +91,23 @@ class Hopper : public Vexo::SceneBehaviour, public IHopperInfoForRack, public IH
   bool WasInitalBubbleRandom(int index) const override;
 
  private:
+  struct PurchasedBubbles {
+    int amount;
+    Engine::Listener<> onArrived;
+  };
+  void AddPurchase(const PurchasedBubbles& purchase);
   void ProcessPreGameBoostPurchase(ItemType type, int amount);
   void AddBubblesThatAwaitedBanner();
   Engine::Routine AddBoostWhenTutorialsAllow(int amount);
   void DetermineNextBubbleColorAfterDesperateBuy();
   void UpdateBasket();
   BubbleData& TakeNextBubble();
+  BubbleData& BubbleOfLevel(int index);
+  BubbleType ChooseColorFor(BubbleType type);
   void SpawnAdditionalBubbles();
+  void LetBubbleFlyIntoHopper();
+  void AddArrivedBubble();
+  void ShowArrivedAmount();
   void ReportAddedBubbles();
   void AdditionalBubbleArrived(Engine::SceneObject*, Engine::Tracked* graphics, Engine::Tracked*);
   void ShowBoosterIcon(bool show);
@@ -133,10 +143,6 @@ class Hopper : public Vexo::SceneBehaviour, public IHopperInfoForRack, public IH
   State currentState = State::Idle;
   Vexo::DurationUI timeToShowAdditionalBubbleAmount{3};
   EventList<> onLerpingIsDone{3};
-  struct PurchasedBubbles {
-    int amount;
-    Engine::Listener<> onArrived;
-  };
   // Extra bubbles that wait for the objective banner to close.
   std::vector<PurchasedBubbles> purchasesAwaitingBanner;
   std::vector<int> boostsAwaitingBanner;

@@ -10,7 +10,7 @@
 namespace QIV::Gameplay {
 
 using Engine::Vec2, Engine::Vec3, Engine::Listen;
-using Answer = AimingTouch::Answer;
+using LauncherAction = AimingTouch::LauncherAction;
 ENGINE_REGISTER(Launcher);
 
 void Launcher::Describe(Engine::Description<Launcher>& d) {
@@ -37,32 +37,39 @@ void Launcher::Inject(Vexo::Input::IEventInput& input, IHopperForLauncher& level
   bubbleHolder->Inject(levelHopper, service, levelRack);
 }
 
-/// Adds the listeners that stay from level to level.
+/// Called at the start of the first level. These listeners stay from level to level.
 void Launcher::RegisterPermanentListeners() {
-  if (hasPermanentListeners) return;
-  hasPermanentListeners = true;
   gameplayService->OnLevelEndAnimationStart().RegisterListener(
       Listen<&Launcher::OnLevelEndedAndStartingCelebration>(this));
-  gameplayService->OnObjectiveUIClosed().RegisterListener(Listen<&Launcher::NoteClosedBanner>(this));
+  gameplayService->OnObjectiveUIClosed().RegisterListener(
+      Listen<&Launcher::IgnoreTapsRightAfterBanner>(this));
   Engine::App::OnFocus().Add(Listen<&Launcher::CancelTouchOnFocusChange>(this));
+  onBubbleExchanged.RegisterListener(Listen<&Launcher::ClearLine>(this));
+}
+
+/// Called at the start of the first level.
+void Launcher::PrepareAimLine() {
   if (lineMaterial) lineMaterial->Set(Engine::Material::Id("_SolidLine"), useSolidLine ? 1.f : 0.f);
   for (auto* line : {pathRenderer.Get(), pathRendererLeft.Get(), pathRendererRight.Get()})
     if (line) line->Initialize(*this);
-  if (pathRenderer) {
-    pathRenderer->onRadialLineReachesImpactPoint.RegisterListener(
-        Listen<&Launcher::RenderRadialAimHighlights>(this));
-    pathRenderer->onLinearLineReachesImpactPoint.RegisterListener(
-        Listen<&Launcher::RenderLinearAimHighlights>(this));
-    pregameBoost->OnPurchasedPreGameBoost().RegisterListener(
-        Listen<&LauncherPreviewPathRenderer::GrantAimLineExtension>(pathRenderer.Get()));
-  }
-  onBubbleExchanged.RegisterListener(Listen<&Launcher::ClearLine>(this));
+  if (!pathRenderer) return;
+  pathRenderer->onRadialLineReachesImpactPoint.RegisterListener(
+      Listen<&Launcher::RenderRadialAimHighlights>(this));
+  pathRenderer->onLinearLineReachesImpactPoint.RegisterListener(
+      Listen<&Launcher::RenderLinearAimHighlights>(this));
+  // One of the boosts makes the line longer.
+  pregameBoost->OnPurchasedPreGameBoost().RegisterListener(
+      Listen<&LauncherPreviewPathRenderer::GrantAimLineExtension>(pathRenderer.Get()));
 }
 
 /// Called at the start of each level.
 void Launcher::Initialize() {
   bubbleHolder->Initialize();
-  RegisterPermanentListeners();
+  if (isFirstLevel) {
+    RegisterPermanentListeners();
+    PrepareAimLine();
+  }
+  isFirstLevel = false;
   inputHandler->OnInputBegan().RegisterListener(Listen<&Launcher::UserInputBegan>(this));
   inputHandler->OnInputUpdated().RegisterListener(Listen<&Launcher::UserInputUpdated>(this));
   inputHandler->OnLastingInputReleased().RegisterListener(
@@ -154,8 +161,8 @@ Vec3 Launcher::DirectionTo(Vec3 point) const {
   return glm::length(toPoint) > 1e-4f ? glm::normalize(toPoint) : up;
 }
 
-/// Until it is lifted, a finger can only aim on the side of the launcher where it began to aim. Below the
-/// launcher, it must have moved: a mere tap there may be meant for something else.
+/// A finger can only aim on the side of the launcher where it began to aim. Below the launcher, it must have
+/// moved: a mere tap there may be meant for something else.
 bool Launcher::MayAimFrom(InputPositionState position) const {
   if (position != inputStartPositionState) return false;
   const bool pullsFromBelow = position == InputPositionState::Bottom && touch.HasMoved();
@@ -166,23 +173,33 @@ bool Launcher::MayAimFrom(InputPositionState position) const {
 /// the aim line in or out, and tells the listeners that the aim has started, moved or been cancelled.
 Launcher::Aim Launcher::UpdateAim(Vec3 touchedPoint) {
   const Vec3 toFinger = DirectionTo(touchedPoint);
-  const float angle = AngleBetween(up, toFinger);
-  const InputPositionState position = CheckCurrentPosition(angle, touchedPoint);
+  const InputPositionState position = CheckCurrentPosition(AngleBetween(up, toFinger), touchedPoint);
+  // Until it is lifted, the finger can only aim on the side where it begins: above the launcher or below it.
   if (inputStartPositionState == InputPositionState::Invalid) inputStartPositionState = position;
   const bool valid = MayAimFrom(position);
   const bool justStarted = valid && lastInputState == InputPositionState::Invalid;
-  if (justStarted) onAimStarted.CallListeners(Vec2(toFinger));
+  if (justStarted) onAimStarted.CallListeners(Vec2(toFinger));  // the listeners ignore the direction
 
-  // A finger below the launcher aims the opposite way, as with a slingshot.
-  const Vec3 newDirection = angle > 90 ? -toFinger : toFinger;
-  smoothing.Add(newDirection, timespanToBufferInSeconds);
-  const Vec3 direction = justStarted ? newDirection : smoothing.Mean(newDirection);
-  if (!valid) smoothing.Clear();  // the next aim begins without old directions
-
-  lastInputState = valid ? position : InputPositionState::Invalid;
-  (valid ? onAim : onAimCancelled).CallListeners(Vec2(direction));
+  const Vec3 direction = DirectionOfShot(toFinger, justStarted);
+  if (valid) {
+    lastInputState = position;
+    onAim.CallListeners(Vec2(direction));
+  } else {
+    smoothing.Clear();  // the next aim begins without old directions
+    lastInputState = InputPositionState::Invalid;
+    onAimCancelled.CallListeners(Vec2(direction));
+  }
   FadeAimLine(/*in=*/valid);
   return {direction, valid};
+}
+
+/// Smooths the aim, unless it has just started.
+Vec3 Launcher::DirectionOfShot(Vec3 toFinger, bool justStarted) {
+  // A finger below the launcher aims the opposite way, as with a slingshot.
+  const bool isBelowLauncher = AngleBetween(up, toFinger) > 90;
+  const Vec3 newDirection = isBelowLauncher ? -toFinger : toFinger;
+  smoothing.Add(newDirection, timespanToBufferInSeconds);
+  return justStarted ? newDirection : smoothing.Mean(newDirection);
 }
 
 void Launcher::FadeAimLine(bool in) {
@@ -225,19 +242,20 @@ bool Launcher::TutorialBlocksTouches() const {
 }
 
 /// `isOnSwapButton` is also true on a waiting bubble, which isn't a part of the HUD.
-static AimingTouch::Place PlaceOfTouch(bool isOnHud, bool isOnSwapButton) {
-  using enum AimingTouch::Place;
-  if (isOnHud) return isOnSwapButton ? SwapButton : OtherControl;
-  return isOnSwapButton ? WaitingBubble : Rack;
+static AimingTouch::Control ControlAt(bool isOnHud, bool isOnSwapButton) {
+  using enum AimingTouch::Control;
+  if (isOnHud) return isOnSwapButton ? SwapButton : Other;
+  return isOnSwapButton ? WaitingBubble : None;
 }
 
 /// Collects what AimingTouch has to know about a touch.
 AimingTouch::Finger Launcher::ToFinger(const InputInfo& info) const {
-  const Vec3 at = info.SingleInputWorldPosition();
+  const Vec3 position = info.SingleInputWorldPosition();
   const Vec2 pixel(info.SingleInputLastScreenPosition());
-  const bool isOnSwapButton = bubbleHolder->WaitingBubbleAt(at) ||
+  const bool isOnSwapButton = bubbleHolder->WaitingBubbleAt(position) ||
                               (gameplayUI && gameplayUI->InputPositionMatchesSwappingButton(pixel));
-  return {.number = info.Finger(), .at = at, .place = PlaceOfTouch(info.IsUIInput(), isOnSwapButton)};
+  return {
+      .number = info.Finger(), .position = position, .control = ControlAt(info.IsUIInput(), isOnSwapButton)};
 }
 
 bool Launcher::IsOnSwapButton(Vec3 point) const {
@@ -248,16 +266,20 @@ bool Launcher::IsOnSwapButton(Vec3 point) const {
 void Launcher::UserInputBegan(const InputInfo& info) {
   const bool isSecondFinger = inputHandler->TouchCount() > 1 && !info.IsUIInput();
   if (isSecondFinger) return SecondFingerDown();
-  inputStartPositionState = lastInputState = InputPositionState::Invalid;
-  const Answer answer = touch.FingerDown(ToFinger(info), AllowInput() && !TutorialBlocksTouches());
-  if (answer == Answer::Cancel) UserInputCancel();
-  if (answer != Answer::Aim) return;
+  ForgetSideOfAim();
+  const bool launcherIsReady = AllowInput() && !TutorialBlocksTouches();
+  const LauncherAction action = touch.FingerDown(ToFinger(info), launcherIsReady);
+  if (action == LauncherAction::CancelTouch) UserInputCancel();
+  if (action == LauncherAction::UpdateAim) StartAim(info.SingleInputWorldPosition());
+}
+
+void Launcher::StartAim(Vec3 touchedPoint) {
   currentOpacity = 0;  // lets the aim line fade in
   if (visualizer) visualizer->ClearTarget();
-  const Aim aim = UpdateAim(info.SingleInputWorldPosition());
+  const Aim aim = UpdateAim(touchedPoint);
   if (!aim.valid) return;
-  // UpdateAim has just called both lists. They are called again in case a listener relies on that. For all
-  // others it makes no difference, as they only show that the player is aiming.
+  // When a touch begins, its aim is announced twice: UpdateAim has already called both lists. That is
+  // harmless, as the listeners only show that the player is aiming.
   onAimStarted.CallListeners(Vec2(aim.direction));
   onAim.CallListeners(Vec2(aim.direction));
 }
@@ -273,10 +295,11 @@ void Launcher::SecondFingerDown() {
 
 void Launcher::UserInputUpdated(const InputInfo& info) {
   if (!AllowInput() || TutorialBlocksTouches()) return;
-  const Answer answer = touch.FingerMoved(ToFinger(info));
-  if (answer == Answer::Cancel) UserInputCancel();
-  if (answer != Answer::Aim) return;
-  if (const Aim aim = UpdateAim(info.SingleInputWorldPosition()); aim.valid)
+  const LauncherAction action = touch.FingerMoved(ToFinger(info));
+  if (action == LauncherAction::CancelTouch) UserInputCancel();
+  if (action != LauncherAction::UpdateAim) return;
+  const Aim aim = UpdateAim(info.SingleInputWorldPosition());
+  if (aim.valid)
     DrawAimLine(aim.direction);
   else
     HideHighlights();
@@ -294,12 +317,12 @@ void Launcher::ExecuteTapReaction(const InputInfo& info) {
 /// Called when a finger is lifted. It shoots, loads another bubble, or does nothing.
 void Launcher::InputReleased(const InputInfo& info, bool isTap) {
   if (!AllowInput() || inputHandler->TouchCount() > 1) return;
-  const Answer answer = touch.FingerLifted(ToFinger(info), isTap);
-  if (answer == Answer::Cancel) UserInputCancel();
-  if (answer == Answer::LoadBubble) LoadTouchedBubble();
-  if (answer != Answer::Shoot) return;
+  const LauncherAction action = touch.FingerLifted(ToFinger(info), isTap);
+  if (action == LauncherAction::CancelTouch) UserInputCancel();
+  if (action == LauncherAction::LoadBubble) LoadTouchedBubble();
+  if (action != LauncherAction::Shoot) return;
   Launch(info);
-  inputStartPositionState = lastInputState = InputPositionState::Invalid;
+  ForgetSideOfAim();
 }
 
 /// Loads the waiting bubble that was tapped, or the next bubble if the swap button was tapped.
@@ -336,7 +359,7 @@ std::optional<Vec3> Launcher::TouchedPoint() const {
 void Launcher::UserInputCancel() {
   touch.Cancel();
   ClearLine();
-  inputStartPositionState = lastInputState = InputPositionState::Invalid;
+  ForgetSideOfAim();
   AnnounceCancelledAim();
 }
 
@@ -350,16 +373,20 @@ void Launcher::CancelTouchOnFocusChange(bool) {
 void Launcher::DrawAimLine(Vec3 direction) {
   const ILaunchableBubble& bubble = *ActiveBubble();
   const Engine::Colour color = ColourOf(bubble);
-  if (color != currentLineColor) {
-    onLineColorUpdated.CallListeners(color);  // listeners in the code
-    onLineColorChanged(color);                // listeners that content has connected
-    currentLineColor = color;
-  }
+  AnnounceLineColor(color);
   if (pathRenderer) pathRenderer->PreviewShot(direction, color, bubble.Type());
-  if (!ShootThree()) return;
+  const bool hasSideBubbles = ShootThree();
+  if (!hasSideBubbles) return;
   const SideDirections sideDirections = GetDirectionsForShotsOfThree(direction);
   if (pathRendererLeft) pathRendererLeft->PreviewShot(sideDirections.left, color, bubble.Type());
   if (pathRendererRight) pathRendererRight->PreviewShot(sideDirections.right, color, bubble.Type());
+}
+
+void Launcher::AnnounceLineColor(Engine::Colour color) {
+  if (color == currentLineColor) return;
+  onLineColorUpdated.CallListeners(color);  // listeners in the code
+  onLineColorChanged(color);                // listeners that content has connected
+  currentLineColor = color;
 }
 
 void Launcher::HideHighlights() {
@@ -429,26 +456,30 @@ void Launcher::Launch(const InputInfo& info) {
     ShootFirstBubble(direction);
 }
 
+static bool IsFlying(ILaunchableBubble* bubble) {
+  return bubble->AsBubble().CurrentState() == BubbleState::ShotAtRack;
+}
+
 void Launcher::ShootFirstBubble(Vec3 direction) {
   onAim.CallListeners(Vec2(direction));  // turns the launcher's effects in this direction
 
   ILaunchableBubble& bubble = *ActiveBubble();
   shotInFlight.assign(1, &bubble);  // RemoveTrappedShot watches these bubbles
   // The rack must know the shot before it flies, so that it notices when the bubble disappears.
-  if (ShootThree())
+  const bool hasSideBubbles = ShootThree();
+  if (hasSideBubbles)
     LaunchSideBubbles(bubble, direction);
   else
     rack->Launched(/*bubblesLaunched=*/1, &bubble);
 
-  bubbleHolder->Dequeue();
-  const BubbleType type = bubble.Type();
+  bubbleHolder->Dequeue();                // before Launch, whose listeners expect an empty first slot
+  const BubbleType type = bubble.Type();  // a bubble that acts at once has no type after Launch
   bubble.Launch(Vec2(direction), launchStrength);
   onLaunched.CallListeners();
-  const bool actsWithoutFlying = type == BubbleType::RainbowBlastBubble || type == BubbleType::None;
-  if (actsWithoutFlying)
-    shotInFlight.clear();
-  else
+  if (IsFlying(&bubble))
     timeoutForBubblesBeingTrapped.Start();
+  else
+    shotInFlight.clear();  // the bubble has acted on the launcher, and is already gone
 
   onLaunchedWithInfo.CallListeners({.Position = bubble.BubbleObject().GetTransform().Position(),
                                     .Color = ColourOf(bubble),
@@ -477,8 +508,9 @@ void Launcher::LaunchSideBubbles(ILaunchableBubble& middle, Vec3 direction) {
 
 void Launcher::Update() {
   RemoveTrappedShot();
-  // A quick tap after the screen has closed was probably meant for the screen, so it mustn't shoot.
-  if (IsCoveredByScreen()) touch.NoteOpenScreen(/*touchedAt=*/TouchedPoint());
+  // If the player taps a button of the screen twice, the second tap may come after the screen has closed. It
+  // mustn't shoot.
+  if (IsCoveredByScreen()) touch.IgnoreTapsRightAfterScreen(/*touchedAt=*/TouchedPoint());
   LoadRequestedBubble();
   FollowEarlyFinger();  // a finger that came down during the turn may aim now
   // Cancels a touch whose end was missed. Otherwise, the next finger could continue this touch, and shoot.
@@ -486,31 +518,39 @@ void Launcher::Update() {
 }
 
 /// Called even during a turn, when gestures are paused.
-void Launcher::RememberWhatFingerTouches(Vec3 at) {
-  touchedBubble = bubbleHolder->WaitingBubbleAt(at);
+void Launcher::RememberWhatFingerTouches(Vec3 position) {
+  touchedBubble = bubbleHolder->WaitingBubbleAt(position);
   if (AllowInput()) return;
   const bool isOnHud = inputHandler->IsPointerOverUIObjectCheckedWithRayTrace();
-  touch.RememberEarlyFinger({.at = at, .place = PlaceOfTouch(isOnHud, IsOnSwapButton(at))});
+  touch.RememberEarlyFinger({.position = position, .control = ControlAt(isOnHud, IsOnSwapButton(position))});
 }
 
-/// Follows a finger that came down during a turn, so that it can aim as soon as the turn is over.
+/// Lets a finger that comes down during a turn aim as soon as the turn is over.
 void Launcher::FollowEarlyFinger() {
   const auto touches = Engine::Input::Touches();
   if (!Initialized() || touches.empty()) return;
-  const Vec3 at = *TouchedPoint();
-  if (touches[0].phase == Engine::Touch::Phase::Began) RememberWhatFingerTouches(at);
+  const Vec3 position = *TouchedPoint();
+  if (touches[0].phase == Engine::Touch::Phase::Began) RememberWhatFingerTouches(position);
   const bool mayNotAim = touches.size() > 1 || launcherState == LauncherState::Disabled ||
                          IsCoveredByScreen() || TutorialBlocksTouches();
   if (mayNotAim) return touch.ForgetEarlyFinger();
   const bool isLifted = touches[0].phase >= Engine::Touch::Phase::Ended;
   const bool launcherIsReady = !inputHandler->IsPaused() && AllowInput();
-  const Answer answer = touch.UpdateEarlyFinger(at, isLifted, launcherIsReady);
+  if (isLifted)
+    EarlyFingerLifted(position);
+  else if (launcherIsReady && touch.EarlyFingerAims(position))
+    LetEarlyFingerAim();
+}
+
+void Launcher::EarlyFingerLifted(Vec3 position) {
   // LoadRequestedBubble loads the tapped bubble as soon as the turn is over.
-  if (answer == Answer::LoadBubble && touchedBubble) requestedBubble = touchedBubble;
-  if (answer == Answer::Aim) {
-    inputHandler->TakeUpFinger();  // calls UserInputBegan, which the pause has prevented until now
-    touch.AimFromStartOfEarlyFinger();
-  }
+  if (touchedBubble && touch.EarlyFingerTapsBubble(position)) requestedBubble = touchedBubble;
+  touch.ForgetEarlyFinger();
+}
+
+void Launcher::LetEarlyFingerAim() {
+  inputHandler->TakeUpFinger();  // calls UserInputBegan, which the pause has prevented until now
+  touch.AimFromStartOfEarlyFinger();
 }
 
 /// Whether a UI screen covers the level and has paused its input. Returns false while the rack is busy,
@@ -524,18 +564,15 @@ bool Launcher::IsCoveredByScreen() const {
 /// bubble back.
 void Launcher::RemoveTrappedShot() {
   if (shotInFlight.empty()) return;
-  const auto isFlying = [](ILaunchableBubble* bubble) {
-    return bubble->AsBubble().CurrentState() == BubbleState::ShotAtRack;
-  };
   if (!timeoutForBubblesBeingTrapped.JustEnded()) {  // there is still time for the shot to land
-    if (std::ranges::none_of(shotInFlight, isFlying)) shotInFlight.clear();
+    if (std::ranges::none_of(shotInFlight, IsFlying)) shotInFlight.clear();
     return;
   }
   const std::vector<ILaunchableBubble*> trapped = std::exchange(shotInFlight, {});
   // The first one came from the hopper. The side bubbles of a shot with three were extra.
-  if (isFlying(trapped.front())) hopper->ReaddBubbleData(trapped.front()->GetData());
+  if (IsFlying(trapped.front())) hopper->ReaddBubbleData(trapped.front()->GetData());
   for (ILaunchableBubble* bubble : trapped)
-    if (isFlying(bubble)) bubble->Despawn();
+    if (IsFlying(bubble)) bubble->Despawn();
 }
 
 /// Takes the first bubble away to charge the bar. Returns false if this isn't possible now.
@@ -557,7 +594,7 @@ void Launcher::SpecialBubbleOverride(ILaunchableBubble* bubble, SpecialBubbleOpt
     IgnoreEarlierTouches();
     // A quick tap may still be meant for the previous bubble, unless the player has just tapped the button
     // that loads this one.
-    if (!options.isTapped) touch.NoteSpecialBubble();
+    if (!options.isTapped) touch.IgnoreTapsRightAfterSpecialBubble();
     LoadSpecialBubble(*bubble, options);
   } else {
     DeactivateLauncherState();
@@ -580,6 +617,7 @@ void Launcher::LoadSpecialBubble(ILaunchableBubble& bubble, const SpecialBubbleO
     bubbleHolder->AddBubbleSlot({.showVisuals = true});
   }
   bubbleHolder->EnqueueInFront(bubble, options.shootThree, options.addSlot);
+  // Until this bubble is shot or swapped, swapping may be forbidden and the other slots may be hidden.
   const auto resumeNormally = Listen<&Launcher::ResumeNormalBehaviourAfterSpecialOverride>(this);
   onLaunched.RegisterListener(resumeNormally);
   bubbleHolder->OnBubbleExchanged.RegisterListener(resumeNormally);

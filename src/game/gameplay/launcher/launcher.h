@@ -128,7 +128,11 @@ class Launcher : public Vexo::SceneBehaviour,
   InputPositionState CheckCurrentPosition(float angle, Engine::Vec3 input) const;
   bool MayAimFrom(InputPositionState position) const;
   Engine::Vec3 DirectionTo(Engine::Vec3 point) const;  // from the bubble that is shot next
+  /// The next touch may aim from above the launcher or from below it.
+  void ForgetSideOfAim() { inputStartPositionState = lastInputState = InputPositionState::Invalid; }
   Aim UpdateAim(Engine::Vec3 touchedPoint);
+  Engine::Vec3 DirectionOfShot(Engine::Vec3 toFinger, bool justStarted);
+  void StartAim(Engine::Vec3 touchedPoint);
   void FadeAimLine(bool in);
   void AnnounceCancelledAim();
   void Launch(const InputInfo& info);
@@ -138,14 +142,16 @@ class Launcher : public Vexo::SceneBehaviour,
   void ClearLine();
   void HideHighlights();
   void DrawAimLine(Engine::Vec3 direction);
+  void AnnounceLineColor(Engine::Colour color);
   void IgnoreEarlierTouches();
   void LoadSpecialBubble(ILaunchableBubble& bubble, const SpecialBubbleOptions& options);
   void RegisterPermanentListeners();
+  void PrepareAimLine();
   void ReportExchangedBubble() { onBubbleExchanged.CallListeners(); }
   void ReportSpawnedBubble() { onSpawnedBubble.CallListeners(); }
   void CancelTouchOnFocusChange(bool focused);
   void OnLevelEndedAndStartingCelebration(bool won);
-  void NoteClosedBanner() { touch.NoteClosedBanner(); }
+  void IgnoreTapsRightAfterBanner() { touch.IgnoreTapsRightAfterBanner(); }
   void RenderRadialAimHighlights(const LauncherPreviewPathRenderer::RadialImpactPoint& impact);
   void RenderLinearAimHighlights(const LauncherPreviewPathRenderer::LinearImpactPoint& impact);
   Engine::Vec2 ComputeLinearAimLineEnd(Engine::Vec2 start, Engine::Vec2 direction) const;
@@ -157,8 +163,10 @@ class Launcher : public Vexo::SceneBehaviour,
   void InputReleased(const InputInfo& info, bool isTap);
   void LoadTouchedBubble();
   void LoadRequestedBubble();
-  void RememberWhatFingerTouches(Engine::Vec3 at);
+  void RememberWhatFingerTouches(Engine::Vec3 position);
   void FollowEarlyFinger();
+  void EarlyFingerLifted(Engine::Vec3 position);
+  void LetEarlyFingerAim();
   /// Returns where the first finger is in the world, even while gestures are paused.
   std::optional<Engine::Vec3> TouchedPoint() const;
   Engine::Vec3 BubblePosition() const { return bubbleHolder->FirstSlot().BubblePosition(); }
@@ -195,7 +203,7 @@ class Launcher : public Vexo::SceneBehaviour,
   Engine::Vec3 up{0, 1, 0};
   float currentOpacity = 0;
   Engine::Colour currentLineColor;
-  bool hasPermanentListeners = false;
+  bool isFirstLevel = true;
   Vexo::Duration timeoutForBubblesBeingTrapped{5};
   std::vector<ILaunchableBubble*> shotInFlight;  // the shot's bubbles, the middle one first
 

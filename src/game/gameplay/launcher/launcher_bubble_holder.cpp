@@ -40,15 +40,15 @@ void LauncherBubbleHolder::Initialize() {
                                        Engine::Listen<&LauncherBubbleHolder::CheckColorsAfterTurn>(this));
   }
   for (LauncherBubbleSlot& slot : slots) slot.Initialize();
-  slots[0].ShowVisuals(true);
-  slots[1].ShowVisuals(true);
+  // The other slots stay hidden until a boost or a special bubble needs them.
+  for (LauncherBubbleSlot& slot : Slots().first(basicBubbleSlotAmount)) slot.ShowVisuals(true);
 }
 
 void LauncherBubbleHolder::Clear() {
   AllowSwapping = true;
   currentState = States::Uninitialized;
   StopRoutines();
-  launchDelay.Restart();
+  EndLaunchDelay();
   // Includes unused slots, to reset their positions.
   for (LauncherBubbleSlot& slot : slots) slot.Clear();
   extraSlots = 0;
@@ -134,20 +134,29 @@ void LauncherBubbleHolder::ExchangeBubble(std::size_t slot) {
   OnBubbleExchanged.CallListeners();
 }
 
+static void SwapBubbles(LauncherBubbleSlot& a, LauncherBubbleSlot& b) {
+  ILaunchableBubble* bubbleOfA = a.Bubble();
+  const bool isShotOfThree = a.IsShotOfThree();
+  a.CopyBubbleOf(b);
+  b.Hold(bubbleOfA, isShotOfThree);
+}
+static void MoveFirstBubbleToBack(std::span<LauncherBubbleSlot> slots) {
+  for (std::size_t i = 1; i < slots.size(); ++i) SwapBubbles(slots[i - 1], slots[i]);
+}
+static void MoveLastBubbleToFront(std::span<LauncherBubbleSlot> slots) {
+  for (std::size_t i = slots.size() - 1; i > 0; --i) SwapBubbles(slots[i - 1], slots[i]);
+}
+
 /// Rotates the bubbles by `times` slots towards the front, or towards the back if `reverse`.
 void LauncherBubbleHolder::ChangeBubbles(bool reverse, std::size_t times) {
   if (currentState == States::ChangingPositions) return;
   // After a shot, the state stays, so that the slots are still refilled when the turn is over.
   if (currentState != States::AfterDequeueDelay) currentState = States::ChangingPositions;
-  const std::span<LauncherBubbleSlot> used = Slots();
-  const std::size_t last = used.size() - 1;
-  auto slotAt = [&](std::size_t i) -> LauncherBubbleSlot& { return used[reverse ? last - i : i]; };
-  for (; times > 0; --times) {
-    // Each slot gets its neighbour's bubble, and the last slot gets the first one's.
-    ILaunchableBubble* firstBubble = slotAt(0).Bubble();
-    const bool firstIsShotOfThree = slotAt(0).IsShotOfThree();
-    for (std::size_t i = 0; i < last; ++i) slotAt(i).CopyBubbleOf(slotAt(i + 1));
-    slotAt(last).Hold(firstBubble, firstIsShotOfThree);
+  for (std::size_t i = 0; i < times; ++i) {
+    if (reverse)
+      MoveLastBubbleToFront(Slots());
+    else
+      MoveFirstBubbleToBack(Slots());
   }
 }
 
@@ -155,10 +164,20 @@ void LauncherBubbleHolder::ChangeBubbles(bool reverse, std::size_t times) {
 ILaunchableBubble* LauncherBubbleHolder::Dequeue() {
   ILaunchableBubble* bubble = FirstSlot().Bubble();
   FirstSlot().MakeEmpty();
-  launchDelay.SetDurationLength(0);  // ends the delay that EnqueueInFront sets for a special bubble
-  launchDelay.Restart();
+  EndLaunchDelay();
   currentState = States::AfterDequeueDelay;
   return bubble;
+}
+
+/// EnqueueInFront sets this delay for a special bubble.
+void LauncherBubbleHolder::EndLaunchDelay() {
+  launchDelay.SetDurationLength(0);
+  launchDelay.Restart();
+}
+
+static void MoveBubble(LauncherBubbleSlot& from, LauncherBubbleSlot& to) {
+  to.CopyBubbleOf(from);
+  from.MakeEmpty();
 }
 
 /// Loads bubbles that the hopper has got since it was empty.
@@ -167,27 +186,24 @@ void LauncherBubbleHolder::Refresh() {
   currentState = States::AfterDequeueDelay;
 }
 
-/// Fills the empty slots from `startingFromSlot` on: the bubbles behind them move up, and new ones come from
-/// the hopper. Then replaces bubbles whose colour has left the rack.
+/// Fills the empty slots from `startingFromSlot` on. Each slot takes the bubble of the slot behind it, and
+/// the last one gets a new bubble from the hopper.
 void LauncherBubbleHolder::RefillSlots(int startingFromSlot) {
   if (currentState != States::DequeuingAllForLevelEnd) currentState = States::Reloading;
   if (ContainsPowerUp() && !FirstSlot().IsEmpty()) return;  // refills later, when the first slot is empty
-  const bool isLastSlot = startingFromSlot + 1 == static_cast<int>(UsedSlots());
-  if (isLastSlot)
-    FillSlot(Slots().back());
-  else
-    RefillFromSlotBehind(static_cast<std::size_t>(startingFromSlot));
+  const std::span<LauncherBubbleSlot> used = Slots();
+  const auto index = static_cast<std::size_t>(startingFromSlot);
+  const bool isLastSlot = index + 1 == used.size();
+  if (isLastSlot) {
+    FillSlot(used[index]);
+  } else {
+    RefillSlots(startingFromSlot + 1);
+    if (used[index].IsEmpty()) {
+      MoveBubble(/*from=*/used[index + 1], /*to=*/used[index]);
+      RefillSlots(startingFromSlot + 1);  // again, as the slot behind has just lost its bubble
+    }
+  }
   ReplaceBubblesOfMissingColors();
-}
-
-/// Fills this slot and all slots behind it.
-void LauncherBubbleHolder::RefillFromSlotBehind(std::size_t slot) {
-  const std::size_t slotBehind = slot + 1;
-  RefillSlots(static_cast<int>(slotBehind));  // first, as its bubble may be needed here
-  if (!slots[slot].IsEmpty()) return;
-  slots[slot].CopyBubbleOf(slots[slotBehind]);
-  slots[slotBehind].MakeEmpty();
-  RefillSlots(static_cast<int>(slotBehind));  // again, as it has just lost its bubble
 }
 
 /// Gets a bubble from the hopper for an empty slot.
@@ -264,11 +280,13 @@ void LauncherBubbleHolder::AddBubbleSlot(Immediately immediately) {
 /// Called when a special bubble has left its extra slot.
 void LauncherBubbleHolder::RemoveSpecialBubbleSlot() {
   if (extraSlots < 1) return;
-  if (Slots().back().IsEmpty())
-    Slots().back().ShowVisuals(false);
+  LauncherBubbleSlot& lastSlot = Slots().back();
+  if (lastSlot.IsEmpty())
+    lastSlot.ShowVisuals(false);
   else
     ChangeBubbles(/*reverse=*/false);  // moves the gap that the shot has left from the first slot to the last
   --extraSlots;
+  // The other bubbles glide forward after the turn. MoveBubblesToSlots then also hides the slot.
   slotWasRemoved = true;
 }
 
@@ -338,7 +356,7 @@ bool LauncherBubbleHolder::IsWaitingForCharger() const {
   const IGameplayUI* ui = gameplayService->UI();
   const ICharger* charger = ui ? ui->Charger() : nullptr;
   if (!charger) return false;
-  // After a sacrifice, the next bubble is loaded before the charge arrives.
+  // Players can sacrifice a bubble to charge the bar. Then the next one is loaded before the charge arrives.
   const bool isCharging = !charger->IsFinishedCharging() && !charger->SacrificeWasMade();
   const bool hasLoadedSpecialBubble = ContainsSpecialPower() || specialPowerIsInHopper;
   return isCharging || (charger->Charged() && !hasLoadedSpecialBubble);

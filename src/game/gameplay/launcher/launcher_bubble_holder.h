@@ -75,8 +75,8 @@ class LauncherBubbleHolder : public Vexo::SceneBehaviour, public IGameplayCompon
   std::size_t UsedSlots() const { return std::size_t(basicBubbleSlotAmount + extraSlots); }
   bool CurrentlyChangingPositions() { return exchangeDuration.Running() && launchDelay.Running(); }
   bool CurrentlyReloading() const;
-  void RefillFromSlotBehind(std::size_t slot);
   void FillSlot(LauncherBubbleSlot& slot);
+  void EndLaunchDelay();
   void ReplaceBubblesOfMissingColors();
   void CheckColorsAfterTurn(int /*turn*/) { ReplaceBubblesOfMissingColors(); }
   void RearrangeLayout(int slotAmount);

@@ -330,7 +330,8 @@ void Rack::MatchPlacedBubbles() {
   CheckThatTurnResolvesCompletelyOnceReady();  // goes on if nothing was matched
 }
 
-/// If the field's bubble and its cluster are a match, removes them. Then notifies the bubbles around them.
+/// If the field's bubble and its cluster are a match, removes them. Then notifies this bubble and those
+/// beside its field.
 void Rack::PopIfMatched(RackHexField& field) {
   ++turn.resolutionStepNumber;  // earlier results about what holds a bubble are no longer valid
   field.NotifyNeighboursAboutNewlyAssignedBubble(turn.resolutionStepNumber, SpawningState::Placed);

@@ -46,11 +46,11 @@ void RackHopperRandomizationIntegration::RecordAccessToCluster(const RackHexFiel
   if (directlyAccessibleClusters.Contains(clusterID)) return;  // through another field of the cluster
   if (CanBeHitDirectly(field)) {
     directlyAccessibleClusters.Add(clusterID);
-    blockingClusters.Set(clusterID, ClusterInfo::noCluster);
+    blockerOfCluster.Set(clusterID, ClusterInfo::noCluster);
     return;
   }
   const int blocker = FindBlockingCluster(field);
-  if (blocker != ClusterInfo::noCluster) blockingClusters.Set(clusterID, blocker);
+  if (blocker != ClusterInfo::noCluster) blockerOfCluster.Set(clusterID, blocker);
 }
 
 bool RackHopperRandomizationIntegration::CanBeHitDirectly(const RackHexField& field) const {
@@ -60,26 +60,25 @@ bool RackHopperRandomizationIntegration::CanBeHitDirectly(const RackHexField& fi
   });
 }
 
-/// Returns the neighbouring cluster that shots must remove before they can hit this field's cluster. Prefers
-/// a cluster that they can hit directly. Returns noCluster if no neighbour can be removed first.
+/// Returns the neighbouring cluster that shots must remove before they can hit this field's cluster, or
+/// noCluster if no neighbour can be removed first. Prefers a cluster that shots can hit directly.
 int RackHopperRandomizationIntegration::FindBlockingCluster(const RackHexField& field) const {
   const int clusterID = field.ClusterID();
   int blocker = BlockerOf(clusterID);  // another field of the cluster may have found one already
   for (Direction direction : sidesThatShotsCanHit) {
     const RackHexField* fieldInTheWay = FieldInTheWay(field, direction);
-    if (!fieldInTheWay) continue;
+    if (!fieldInTheWay || !CanBeRemovedFirst(fieldInTheWay->ClusterID(), clusterID)) continue;
     const int neighbourID = fieldInTheWay->ClusterID();
     const bool isAccessible = directlyAccessibleClusters.Contains(neighbourID);
     const bool hasAccessibleBlocker = directlyAccessibleClusters.Contains(blocker);
-    if (isAccessible || (!hasAccessibleBlocker && CanBeRemovedFirst(neighbourID, clusterID)))
-      blocker = neighbourID;
+    if (isAccessible || !hasAccessibleBlocker) blocker = neighbourID;
   }
   return blocker;
 }
 
 int RackHopperRandomizationIntegration::BlockerOf(int clusterID) const {
   int blocker = 0;
-  return blockingClusters.TryGetValue(clusterID, blocker) ? blocker : ClusterInfo::noCluster;
+  return blockerOfCluster.TryGetValue(clusterID, blocker) ? blocker : ClusterInfo::noCluster;
 }
 
 /// Whether shots could match the cluster `blocker` before the cluster `clusterID`: it needs at least two
@@ -101,21 +100,18 @@ const RackHexField* RackHopperRandomizationIntegration::FieldInTheWay(const Rack
 }
 
 void RackHopperRandomizationIntegration::ChooseColor(int bubbleIndex) {
-  const BubbleType type = hopper.GetInitalBubbleType(bubbleIndex);
-  if (!BubbleTypeExtension::IsColoredOrRandom(type)) {
-    chosenTypes[static_cast<std::size_t>(bubbleIndex)] = type;
-    return;
-  }
-  // A bubble whose colour the level sets reserves a cluster, too, so that later bubbles aim at others.
-  if (ReserveClusterOfSameColor(bubbleIndex)) return;
+  const bool hasColor = BubbleTypeExtension::IsColoredOrRandom(hopper.GetInitalBubbleType(bubbleIndex));
+  if (!hasColor) return;
+  // If the bubble already matches a cluster, reserves this cluster: later bubbles get the colours of others.
+  const bool alreadyMatches = ReserveClusterOfSameColor(bubbleIndex);
   const bool levelSetsColor = !hopper.WasInitalBubbleRandom(bubbleIndex);
-  if (levelSetsColor) return;  // without an entry in chosenTypes, the bubble stays as it is
+  if (alreadyMatches || levelSetsColor) return;  // the bubble keeps its colour
   if (!UseDirectlyAccessibleCluster(bubbleIndex)) UseIndirectlyAccessibleCluster(bubbleIndex);
 }
 
 bool RackHopperRandomizationIntegration::ReserveClusterOfSameColor(int bubbleIndex) {
   const BubbleColor color = converter.Convert(hopper.GetInitalBubbleType(bubbleIndex));
-  for (auto [clusterID, blocker] : blockingClusters) {
+  for (auto [clusterID, blocker] : blockerOfCluster) {
     if (rack.Clusters().GetClusterColor(clusterID) != color) continue;
     const bool canBeReached =
         directlyAccessibleClusters.Contains(clusterID) || EarlierBubbleRemoves(blocker, bubbleIndex);
@@ -134,7 +130,7 @@ bool RackHopperRandomizationIntegration::UseDirectlyAccessibleCluster(int bubble
 }
 
 bool RackHopperRandomizationIntegration::UseIndirectlyAccessibleCluster(int bubbleIndex) {
-  for (auto [clusterID, blocker] : blockingClusters)
+  for (auto [clusterID, blocker] : blockerOfCluster)
     if (EarlierBubbleRemoves(blocker, bubbleIndex)) {
       UseColorOfCluster(clusterID, bubbleIndex);
       return true;
@@ -153,7 +149,7 @@ bool RackHopperRandomizationIntegration::EarlierBubbleRemoves(int clusterID, int
 void RackHopperRandomizationIntegration::UseColorOfCluster(int clusterID, int bubbleIndex) {
   chosenTypes[static_cast<std::size_t>(bubbleIndex)] =
       converter.Convert(hopper.GetInitalBubbleType(bubbleIndex), rack.Clusters().GetClusterColor(clusterID));
-  blockingClusters.Remove(clusterID);
+  blockerOfCluster.Remove(clusterID);
   directlyAccessibleClusters.Remove(clusterID);
 }
 

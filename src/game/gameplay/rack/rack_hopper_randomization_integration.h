@@ -30,7 +30,7 @@ class RackHopperRandomizationIntegration {
   void RecordAccessToCluster(const RackHexField& field);
   bool CanBeHitDirectly(const RackHexField& field) const;
   int FindBlockingCluster(const RackHexField& field) const;
-  /// Returns the entry in blockingClusters, or noCluster if there is none.
+  /// Returns the entry in blockerOfCluster, or noCluster if there is none.
   int BlockerOf(int clusterID) const;
   bool CanBeRemovedFirst(int blocker, int clusterID) const;
   const RackHexField* FieldInTheWay(const RackHexField& field, HexOrientation::Direction direction) const;
@@ -55,7 +55,7 @@ class RackHopperRandomizationIntegration {
   const BubbleColorTypeConverter& converter;
   int freelyAccesibleSpaceID = -1;  // the cluster of the empty fields below the bubbles
   /// For each cluster, the cluster that blocks the way to it; noCluster for directlyAccessibleClusters.
-  Vexo::GCFree::Dictionary<int, int> blockingClusters{32};
+  Vexo::GCFree::Dictionary<int, int> blockerOfCluster{32};
   Vexo::GCFree::FastListOfUniques<int> directlyAccessibleClusters;
   /// The new types of the hopper's first bubbles. None keeps the current type.
   std::array<BubbleType, 3> chosenTypes{BubbleType::None, BubbleType::None, BubbleType::None};

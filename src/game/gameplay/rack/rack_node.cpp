@@ -18,10 +18,10 @@ struct ClusterResult {
 };
 struct Search {
   Vexo::GCFree::Dictionary<int, ClusterResult> clusterResults{256};
-  Vexo::GCFree::FastListOfUniques<int> checkedClusters;      // ids that the current search has visited
-  Vexo::GCFree::FastListOfUniques<int> reconnectedClusters;  // found disconnected by earlier steps
-  std::vector<RackNode*> deadEnds;  // nodes that get the final result of the search when it ends
-  std::vector<RackNode*> ghosts;    // ghosting bubbles that touch each other
+  Vexo::GCFree::FastListOfUniques<int> visitedClusters;       // by the current search
+  Vexo::GCFree::FastListOfUniques<int> disconnectedClusters;  // according to earlier steps
+  std::vector<RackNode*> undecidedNodes;  // dead ends, which get the final result of the search when it ends
+  std::vector<RackNode*> ghosts;          // ghosting bubbles that touch each other
 };
 Search& CurrentSearch() { return Engine::State::Get<Search>(); }
 
@@ -64,8 +64,8 @@ void RackNode::RecordClusterState(int clusterID, int resolutionStep, State state
   if (clusterID != ClusterInfo::noCluster)
     CurrentSearch().clusterResults.Set(clusterID, {resolutionStep, state});
 }
-void RackNode::RecordStateOfCheckedClusters(int resolutionStep, State state) {
-  for (int id : CurrentSearch().checkedClusters) RecordClusterState(id, resolutionStep, state);
+void RackNode::RecordStateOfVisitedClusters(int resolutionStep, State state) {
+  for (int id : CurrentSearch().visitedClusters) RecordClusterState(id, resolutionStep, state);
 }
 bool RackNode::ClusterIsDisconnected(int clusterID) {
   return IsDisconnectedState(CheckClusterState(clusterID));
@@ -85,88 +85,126 @@ void RackNode::Clear() {
 }
 void RackNode::ClearStatics() {
   CurrentSearch().clusterResults.Clear();
-  CurrentSearch().checkedClusters.Clear();
-  CurrentSearch().deadEnds.clear();
+  CurrentSearch().visitedClusters.Clear();
+  CurrentSearch().undecidedNodes.clear();
 }
 
-void RackNode::CheckConnectionToAnchor(int resolutionStep, int matchedClusterID, int proxyRow) {
-  if (!field.CurrentBubble() || IsBeingMatched(field, matchedClusterID)) {
+void RackNode::CheckConnectionToAnchor(int resolutionStep, int matchedClusterID, int rowConnectedToTop) {
+  const bool staysOnRack = field.CurrentBubble() && !IsBeingMatched(field, matchedClusterID);
+  const bool isGhosting = field.CurrentBubbleStatus() == BubbleStatus::Ghosting;  // see-through
+  if (!staysOnRack)
     lastState = State::Unknown;
-    return;
-  }
-  if (field.CurrentBubbleStatus() == BubbleStatus::Ghosting)
-    return CheckConnectionOfGhosts(resolutionStep, matchedClusterID, proxyRow);
-  const bool isUpToDate =
-      lastResolutionStep == resolutionStep && lastState == CheckClusterState(field.ClusterID());
-  if (!isUpToDate) SearchForAnchor(resolutionStep, matchedClusterID, proxyRow);
+  else if (isGhosting)
+    CheckConnectionOfGhosts(resolutionStep, matchedClusterID, rowConnectedToTop);
+  else if (!HasResultOfStep(resolutionStep))
+    SearchForAnchor(resolutionStep, matchedClusterID, rowConnectedToTop);
 }
 
-/// Searches for the closest anchor. If it can't be reached, searches for the next one. When no anchor is
-/// left, searches for the row `proxyRow`, whose bubbles are all connected to the top.
-void RackNode::SearchForAnchor(int resolutionStep, int matchedClusterID, int proxyRow) {
-  CurrentSearch().checkedClusters.Clear();
+/// Whether this step has already checked the field, and its cluster hasn't got another result since then.
+bool RackNode::HasResultOfStep(int resolutionStep) const {
+  return lastResolutionStep == resolutionStep && lastState == CheckClusterState(field.ClusterID());
+}
+
+/// Searches for the closest anchor. If no bubbles lead there, searches for the next one. When no anchor is
+/// left, searches for the row `rowConnectedToTop`. Bubbles of the cluster `matchedClusterID` count as gone.
+/// The result is valid for this resolution step, which ends when the rack changes.
+void RackNode::SearchForAnchor(int resolutionStep, int matchedClusterID, int rowConnectedToTop) {
+  CurrentSearch().visitedClusters.Clear();
   const RackHexField* anchor = FindClosestAnchor();  // null when no anchor is left
-  lastState = FindPathToAnchor(resolutionStep, matchedClusterID, proxyRow, anchor);
-  if (lastState == State::ConnectedToAnchor) {
+  lastState = FindPathToAnchor(resolutionStep, matchedClusterID, rowConnectedToTop, anchor);
+  const bool isConnected = lastState == State::ConnectedToAnchor;
+  if (!isConnected && anchor)
+    SearchForNextAnchor(*anchor, resolutionStep, matchedClusterID, rowConnectedToTop);
+  else
+    StoreResult(isConnected, resolutionStep);
+}
+
+void RackNode::SearchForNextAnchor(const RackHexField& unreachableAnchor, int resolutionStep,
+                                   int matchedClusterID, int rowConnectedToTop) {
+  ForgetSearch(resolutionStep);
+  RemoveAnchorFromAllConnectedNodes(&unreachableAnchor, matchedClusterID);
+  const int newStep = field.Rack()->AdvanceResolutionStep();  // lets the next search visit the same fields
+  SearchForAnchor(newStep, matchedClusterID, rowConnectedToTop);
+}
+
+/// Stores the result of a finished search for all bubbles that it has visited.
+void RackNode::StoreResult(bool isConnected, int resolutionStep) {
+  if (isConnected) {
     PropagateConnectedStatusToDisconnectedNeighbours(resolutionStep);
-    PassResultToDeadEnds(resolutionStep);
-  } else if (anchor) {
-    ForgetSearch(resolutionStep);
-    RemoveAnchorFromAllConnectedNodes(anchor, matchedClusterID);
-    const int newStep = field.Rack()->AdvanceResolutionStep();  // lets the next search visit the same fields
-    SearchForAnchor(newStep, matchedClusterID, proxyRow);
   } else {
     lastState = State::DissconnectedFromAnchor;
-    RecordStateOfCheckedClusters(resolutionStep, lastState);
-    PassResultToDeadEnds(resolutionStep);
+    RecordStateOfVisitedClusters(resolutionStep, lastState);
   }
+  PassResultToUndecidedNodes(resolutionStep);
 }
 
 /// Forgets what the search has found out, so that later searches of this step check the same fields again.
 void RackNode::ForgetSearch(int resolutionStep) {
   Search& search = CurrentSearch();
-  RecordStateOfCheckedClusters(resolutionStep, State::Unknown);
-  search.checkedClusters.Clear();
-  for (RackNode* node : search.deadEnds) node->lastState = State::Unknown;
-  search.deadEnds.clear();
+  RecordStateOfVisitedClusters(resolutionStep, State::Unknown);
+  search.visitedClusters.Clear();
+  for (RackNode* node : search.undecidedNodes) node->lastState = State::Unknown;
+  search.undecidedNodes.clear();
 }
 
-/// The dead ends of the search are linked to this field, where the search has begun. So its result is valid
-/// for them, too.
-void RackNode::PassResultToDeadEnds(int resolutionStep) const {
+/// Dead ends of the search have no result of their own. But they are linked to this field, where the search
+/// has begun. So its result is valid for them, too.
+void RackNode::PassResultToUndecidedNodes(int resolutionStep) const {
   Search& search = CurrentSearch();
-  for (RackNode* node : search.deadEnds)
+  for (RackNode* node : search.undecidedNodes)
     if (node->lastState == State::Abandonded)
       node->SetClusterState(node->field.ClusterID(), resolutionStep, lastState);
-  search.deadEnds.clear();
+  search.undecidedNodes.clear();
 }
 
 /// Checks a see-through ("ghosting") bubble and all those that it is linked to. Ghosting bubbles can hang
 /// from solid bubbles and from each other, but solid bubbles can't hang from them.
-void RackNode::CheckConnectionOfGhosts(int resolutionStep, int matchedClusterID, int proxyRow) {
-  auto& ghosts = CurrentSearch().ghosts;
-  ghosts.assign(1, this);
+void RackNode::CheckConnectionOfGhosts(int resolutionStep, int matchedClusterID, int rowConnectedToTop) {
+  const std::vector<RackNode*>& linkedGhosts = CollectLinkedGhosts(matchedClusterID);
   State result = State::DissconnectedFromAnchor;
-  for (std::size_t i = 0; i < ghosts.size(); ++i) {  // the loop adds neighbouring ghosts
-    if (ghosts[i]->field.Row() == 0) result = State::ConnectedToAnchor;
-    for (Direction direction : HexOrientation::AllDirections) {
-      RackHexField* neighbour = ghosts[i]->field.Neighbour(direction);
-      if (!neighbour || !neighbour->CurrentBubble() || IsBeingMatched(*neighbour, matchedClusterID)) continue;
-      RackNode& node = neighbour->Node();
-      if (neighbour->CurrentBubbleStatus() == BubbleStatus::Ghosting) {
-        if (std::ranges::find(ghosts, &node) == ghosts.end()) ghosts.push_back(&node);
-        continue;
-      }
-      node.CheckConnectionToAnchor(resolutionStep, matchedClusterID, proxyRow);
-      if (!node.IsDisconnected()) result = State::ConnectedToAnchor;
-    }
+  for (const RackNode* ghost : linkedGhosts) {
+    // Checks all ghosts, even if the first one is held, as this also updates the solid bubbles around them.
+    const bool isHeld = ghost->CheckWhatHoldsGhost(resolutionStep, matchedClusterID, rowConnectedToTop);
+    if (isHeld) result = State::ConnectedToAnchor;
   }
-  for (RackNode* ghost : ghosts) ghost->SetClusterState(ghost->field.ClusterID(), resolutionStep, result);
+  for (RackNode* ghost : linkedGhosts)
+    ghost->SetClusterState(ghost->field.ClusterID(), resolutionStep, result);
 }
 
-/// Searches for a way through solid bubbles to `anchor` or, if that is null, to `proxyRow`, whose bubbles are
-/// all connected to the top. Returns Abandonded if this field is a dead end.
-RackNode::State RackNode::FindPathToAnchor(int resolutionStep, int matchedClusterID, int proxyRow,
+/// Returns this ghosting bubble and, neighbour by neighbour, all others that it is linked to. The list is
+/// valid until the next call.
+const std::vector<RackNode*>& RackNode::CollectLinkedGhosts(int matchedClusterID) {
+  std::vector<RackNode*>& ghosts = CurrentSearch().ghosts;
+  ghosts.assign(1, this);
+  for (std::size_t i = 0; i < ghosts.size(); ++i)  // the list grows during the loop
+    for (Direction direction : HexOrientation::AllDirections) {
+      RackHexField* neighbour = ghosts[i]->field.Neighbour(direction);
+      const bool isGhost = neighbour && neighbour->CurrentBubbleStatus() == BubbleStatus::Ghosting;
+      if (!isGhost || IsBeingMatched(*neighbour, matchedClusterID)) continue;
+      const bool isListed = std::ranges::find(ghosts, &neighbour->Node()) != ghosts.end();
+      if (!isListed) ghosts.push_back(&neighbour->Node());
+    }
+  return ghosts;
+}
+
+/// Checks the solid bubbles around this ghosting one. Returns whether one of them, or the top of the rack,
+/// holds it.
+bool RackNode::CheckWhatHoldsGhost(int resolutionStep, int matchedClusterID, int rowConnectedToTop) const {
+  bool isHeld = field.Row() == 0;
+  for (Direction direction : HexOrientation::AllDirections) {
+    RackHexField* neighbour = field.Neighbour(direction);
+    const bool isSolid =
+        neighbour && neighbour->CurrentBubble() && neighbour->CurrentBubbleStatus() != BubbleStatus::Ghosting;
+    if (!isSolid || IsBeingMatched(*neighbour, matchedClusterID)) continue;
+    neighbour->Node().CheckConnectionToAnchor(resolutionStep, matchedClusterID, rowConnectedToTop);
+    if (!neighbour->Node().IsDisconnected()) isHeld = true;
+  }
+  return isHeld;
+}
+
+/// Searches for a way through solid bubbles to `anchor` or, if that is null, to `rowConnectedToTop`, whose
+/// bubbles are all connected to the top. Returns Abandonded if this field is a dead end.
+RackNode::State RackNode::FindPathToAnchor(int resolutionStep, int matchedClusterID, int rowConnectedToTop,
                                            const RackHexField* anchor) {
   if (IsBeingMatched(field, matchedClusterID)) return State::Abandonded;
   lastResolutionStep = resolutionStep;
@@ -175,11 +213,11 @@ RackNode::State RackNode::FindPathToAnchor(int resolutionStep, int matchedCluste
     lastState = known;
     return known;
   }
-  if (IsEndOfPath(proxyRow, anchor)) {
+  if (IsEndOfPath(rowConnectedToTop, anchor)) {
     SetClusterState(field.ClusterID(), resolutionStep, State::ConnectedToAnchor);
     return State::ConnectedToAnchor;
   }
-  CurrentSearch().checkedClusters.Add(field.ClusterID());
+  CurrentSearch().visitedClusters.Add(field.ClusterID());
 
   const Direction start = DirectionTowards(anchor);
   const int rowSign = GetSignFromEvenOrOdd(field.Row());
@@ -189,19 +227,19 @@ RackNode::State RackNode::FindPathToAnchor(int resolutionStep, int matchedCluste
     RackHexField* neighbour = field.Neighbour(HexOrientation::Turned(start, clockwiseSteps));
     if (!neighbour || !HoldsSolidBubble(*neighbour) || IsBeingMatched(*neighbour, matchedClusterID)) continue;
     const State result =
-        FindPathThrough(neighbour->Node(), resolutionStep, matchedClusterID, proxyRow, anchor);
+        FindPathThrough(neighbour->Node(), resolutionStep, matchedClusterID, rowConnectedToTop, anchor);
     if (!IsFinal(result)) continue;
     SetClusterState(field.ClusterID(), resolutionStep, result);
     return result;
   }
   lastState = State::Abandonded;
-  CurrentSearch().deadEnds.push_back(this);
+  CurrentSearch().undecidedNodes.push_back(this);
   return State::Abandonded;
 }
 
 /// Only searches from the neighbour if this step doesn't know its result yet.
 RackNode::State RackNode::FindPathThrough(RackNode& neighbour, int resolutionStep, int matchedClusterID,
-                                          int proxyRow, const RackHexField* anchor) {
+                                          int rowConnectedToTop, const RackHexField* anchor) {
   const int clusterID = neighbour.field.ClusterID();
   if (const State known = CheckClusterState(clusterID, resolutionStep); IsFinal(known)) {
     neighbour.lastState = known;
@@ -209,16 +247,17 @@ RackNode::State RackNode::FindPathThrough(RackNode& neighbour, int resolutionSte
   }
   const bool wasVisited =
       neighbour.lastResolutionStep == resolutionStep && neighbour.lastState != State::Unknown;
-  if (!wasVisited) return neighbour.FindPathToAnchor(resolutionStep, matchedClusterID, proxyRow, anchor);
+  if (!wasVisited)
+    return neighbour.FindPathToAnchor(resolutionStep, matchedClusterID, rowConnectedToTop, anchor);
   if (IsFinal(neighbour.lastState)) SetClusterState(clusterID, resolutionStep, neighbour.lastState);
   return neighbour.lastState;
 }
 
-bool RackNode::IsEndOfPath(int proxyRow, const RackHexField* anchor) const {
+bool RackNode::IsEndOfPath(int rowConnectedToTop, const RackHexField* anchor) const {
   // Any anchor on the way ends the search, not only `anchor`. The list of an anchor contains the anchor
   // itself.
   const bool isAnchor = std::ranges::find(field.Anchors(), &field) != field.Anchors().end();
-  return isAnchor || (anchor ? anchor == &field : field.Row() == proxyRow);
+  return isAnchor || (anchor ? anchor == &field : field.Row() == rowConnectedToTop);
 }
 
 /// Returns an upward direction if `anchor` is null.
@@ -254,26 +293,27 @@ void RackNode::RemoveAnchorFromAllConnectedNodes(const RackHexField* anchor, int
 }
 
 /// Called when this bubble turns out to be connected to an anchor. So all clusters that the search has
-/// visited are connected, too, and also all bubbles that are linked to this one and were disconnected until
-/// now.
+/// visited are connected, too. The same is true for bubbles that earlier steps have found disconnected, if
+/// they are linked to this one.
 void RackNode::PropagateConnectedStatusToDisconnectedNeighbours(int resolutionStep) {
-  RecordStateOfCheckedClusters(resolutionStep, State::ConnectedToAnchor);
-  auto& reconnectedClusters = CurrentSearch().reconnectedClusters;
-  reconnectedClusters.Clear();
+  RecordStateOfVisitedClusters(resolutionStep, State::ConnectedToAnchor);
+  auto& disconnectedClusters = CurrentSearch().disconnectedClusters;
+  disconnectedClusters.Clear();
   CollectClusterIDsOfDisconnectedBubbles(resolutionStep);
-  for (int id : reconnectedClusters) RecordClusterState(id, resolutionStep, State::ConnectedToAnchor);
+  for (int id : disconnectedClusters) RecordClusterState(id, resolutionStep, State::ConnectedToAnchor);
 }
 
-/// Adds the clusters of all disconnected bubbles that are linked to this one, neighbour by neighbour, to
-/// `reconnectedClusters`.
+/// Starts at a bubble that is connected to an anchor. Collects the bubbles linked to it, neighbour by
+/// neighbour, that earlier steps have found disconnected. Their result is outdated.
 void RackNode::CollectClusterIDsOfDisconnectedBubbles(int resolutionStep) {
   for (Direction direction : HexOrientation::AllDirections) {
     RackHexField* neighbour = field.Neighbour(direction);
     if (!neighbour || !HoldsSolidBubble(*neighbour)) continue;
     RackNode& node = neighbour->Node();
-    if (node.lastResolutionStep >= resolutionStep || !node.IsDisconnected()) continue;
-    node.lastResolutionStep = resolutionStep;  // so that this step visits the neighbour only once
-    CurrentSearch().reconnectedClusters.Add(neighbour->ClusterID());
+    const bool wasVisited = node.lastResolutionStep >= resolutionStep;
+    if (wasVisited || !node.IsDisconnected()) continue;
+    node.lastResolutionStep = resolutionStep;  // marks the neighbour as visited
+    CurrentSearch().disconnectedClusters.Add(neighbour->ClusterID());
     node.CollectClusterIDsOfDisconnectedBubbles(resolutionStep);
   }
 }
@@ -281,19 +321,18 @@ void RackNode::CollectClusterIDsOfDisconnectedBubbles(int resolutionStep) {
 void RackNode::ClusterIDChanged(int oldClusterID) {
   const auto& clusterResults = CurrentSearch().clusterResults;
   const int clusterID = field.ClusterID();
-  ClusterResult result, oldResult;
-  const bool hasResult = clusterResults.TryGetValue(clusterID, result);
+  const bool hasResult = clusterResults.ContainsKey(clusterID);
   // Results about a cluster of empty fields say nothing about bubbles.
-  const bool hasOldResult = clusterResults.TryGetValue(oldClusterID, oldResult) &&
+  const bool hasOldResult = clusterResults.ContainsKey(oldClusterID) &&
                             !field.Rack()->Clusters().IsAnEmptyFieldCluster(oldClusterID);
-  if (hasResult && !hasOldResult) return;
-  if (hasResult)
-    result = MergeResults(result, oldResult);
-  else if (hasOldResult)
-    result = oldResult;
-  else
-    result = {.resolutionStep = -1, .state = State::Unknown};  // older than the results of all steps
-  SetClusterState(clusterID, result.resolutionStep, result.state);
+  if (hasOldResult) {
+    const ClusterResult oldResult = clusterResults[oldClusterID];
+    const ClusterResult result = hasResult ? MergeResults(clusterResults[clusterID], oldResult) : oldResult;
+    SetClusterState(clusterID, result.resolutionStep, result.state);
+  } else if (!hasResult) {
+    // Nothing is known about the new cluster, and this node's old state no longer applies.
+    SetClusterState(clusterID, /*resolutionStep=*/-1, State::Unknown);
+  }
 }
 
 }  // namespace QIV::Gameplay

@@ -22,10 +22,10 @@ class RackNode {
   explicit RackNode(RackHexField& field) : field(field) {}
 
   /// Checks whether something still holds this field's bubble: a special bubble (an anchor) or, if it is
-  /// connected to none, the row `proxyRow`, whose bubbles are all connected to the top of the rack. The
-  /// result is valid until the rack changes, which starts a new resolution step. Bubbles of the cluster
+  /// connected to none, the row `rowConnectedToTop`, whose bubbles are all connected to the top of the rack.
+  /// The result is valid until the rack changes, which starts a new resolution step. Bubbles of the cluster
   /// `matchedClusterID` hold nothing, because they are about to leave the rack.
-  void CheckConnectionToAnchor(int resolutionStep, int matchedClusterID, int proxyRow);
+  void CheckConnectionToAnchor(int resolutionStep, int matchedClusterID, int rowConnectedToTop);
   /// The result of the latest check of this field's cluster.
   bool IsDisconnected() const;
   /// Call this when the field has moved to another cluster. The new cluster takes over what the last search
@@ -41,20 +41,27 @@ class RackNode {
   /// The result of this step, or Unknown if there is none.
   static State CheckClusterState(int clusterID, int resolutionStep);
   static void RecordClusterState(int clusterID, int resolutionStep, State state);
-  static void RecordStateOfCheckedClusters(int resolutionStep, State state);
+  static void RecordStateOfVisitedClusters(int resolutionStep, State state);
   static bool ClusterIsDisconnected(int clusterID);
 
   /// Stores the result of a search, both for the cluster and for this node.
   void SetClusterState(int clusterID, int resolutionStep, State state);
-  void SearchForAnchor(int resolutionStep, int matchedClusterID, int proxyRow);
-  State FindPathToAnchor(int resolutionStep, int matchedClusterID, int proxyRow, const RackHexField* anchor);
-  State FindPathThrough(RackNode& neighbour, int resolutionStep, int matchedClusterID, int proxyRow,
+  bool HasResultOfStep(int resolutionStep) const;
+  void SearchForAnchor(int resolutionStep, int matchedClusterID, int rowConnectedToTop);
+  void SearchForNextAnchor(const RackHexField& unreachableAnchor, int resolutionStep, int matchedClusterID,
+                           int rowConnectedToTop);
+  void StoreResult(bool isConnected, int resolutionStep);
+  State FindPathToAnchor(int resolutionStep, int matchedClusterID, int rowConnectedToTop,
+                         const RackHexField* anchor);
+  State FindPathThrough(RackNode& neighbour, int resolutionStep, int matchedClusterID, int rowConnectedToTop,
                         const RackHexField* anchor);
-  bool IsEndOfPath(int proxyRow, const RackHexField* anchor) const;
+  bool IsEndOfPath(int rowConnectedToTop, const RackHexField* anchor) const;
   HexOrientation::Direction DirectionTowards(const RackHexField* anchor) const;
-  void CheckConnectionOfGhosts(int resolutionStep, int matchedClusterID, int proxyRow);
+  void CheckConnectionOfGhosts(int resolutionStep, int matchedClusterID, int rowConnectedToTop);
+  const std::vector<RackNode*>& CollectLinkedGhosts(int matchedClusterID);
+  bool CheckWhatHoldsGhost(int resolutionStep, int matchedClusterID, int rowConnectedToTop) const;
   static void ForgetSearch(int resolutionStep);
-  void PassResultToDeadEnds(int resolutionStep) const;
+  void PassResultToUndecidedNodes(int resolutionStep) const;
   RackHexField* FindClosestAnchor() const;
   void RemoveAnchorFromAllConnectedNodes(const RackHexField* anchor, int matchedClusterID);
   void PropagateConnectedStatusToDisconnectedNeighbours(int resolutionStep);

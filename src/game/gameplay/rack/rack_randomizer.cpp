@@ -10,6 +10,11 @@ namespace QIV::Gameplay {
 
 using HexOrientation::Direction;
 
+namespace {
+/// Puts the field into one cluster with all neighbours that have the same colour or type.
+void JoinMatchingNeighbours(RackHexField& field) { field.CheckNeighbours(); }
+}  // namespace
+
 int RackRandomizer::Initialize(RackData& newData, const BubbleColorTypeConverter& newConverter) {
   if (data) throw std::logic_error("The RackRandomizer is already initialized!");
   data = &newData;
@@ -131,16 +136,18 @@ void RackRandomizer::ResolveRandomBubbles() {
 void RackRandomizer::ResolveRandomBubble(RackHexField& field) {
   auto* coloredBubble = dynamic_cast<IColoredBubble*>(field.CurrentBubble());
   const BubbleType type = field.CurrentBubbleType();
-  if (!coloredBubble || !BubbleTypeExtension::IsRandom(type)) {
-    field.CheckNeighbours();  // puts the field into the right cluster
-    return;
-  }
-  adjacentTypesCounter.Reset();
-  field.CheckNeighbours(&adjacentTypesCounter);  // counts the bubbles of the surrounding clusters
+  const bool needsColor = coloredBubble && BubbleTypeExtension::IsRandom(type);
+  if (!needsColor) return JoinMatchingNeighbours(field);
+  CountAdjacentTypes(field);
   UpdateColorWeights();
   const BubbleColor color = ChooseColor();
   coloredBubble->SwitchColor(color, converter->Convert(type, color));
   JoinChain(field, color);
+}
+
+void RackRandomizer::CountAdjacentTypes(RackHexField& field) {
+  adjacentTypesCounter.Reset();
+  field.CheckNeighbours(&adjacentTypesCounter);
 }
 
 BubbleColor RackRandomizer::ChooseColor() {
@@ -155,7 +162,7 @@ BubbleColor RackRandomizer::ChooseColor() {
 /// counts towards the limit for its new length, and no longer for its old one.
 void RackRandomizer::JoinChain(RackHexField& field, BubbleColor color) {
   const int oldLength = CountAdjacentBubbles(static_cast<int>(converter->Convert(color)));
-  field.CheckNeighbours();  // puts the field into the chain's cluster
+  JoinMatchingNeighbours(field);
   const int newLength = rack.Clusters().GetClusterSize(field.ClusterID());
   if (int* remaining = remainingChains.Find(oldLength)) ++*remaining;
   if (int* remaining = remainingChains.Find(newLength)) --*remaining;

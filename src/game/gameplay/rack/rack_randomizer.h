@@ -41,6 +41,8 @@ class RackRandomizer {
   /// Chooses the bubble's colour, unless the level sets it. The colour depends on the chain that it would
   /// make: a chain is a cluster of one colour, and long ones are rare.
   void ResolveRandomBubble(RackHexField& field);
+  /// Counts the bubbles in the clusters around the field, for each type of bubble.
+  void CountAdjacentTypes(RackHexField& field);
   void UpdateColorWeights();
   BubbleColor ChooseColor();
   void JoinChain(RackHexField& field, BubbleColor color);

@@ -141,18 +141,31 @@ void RackScroller::EndIntro() {
   if (ITutorialsInLevel* tutorials = service ? service->Tutorials() : nullptr) tutorials->RackScrolledIn();
 }
 
-/// Some flying effects can end the level or load the launcher when they arrive. Until then, the input stays
-/// paused.
+/// Lets the player shoot again as soon as the charge bar and the objective's counter are up to date.
 void RackScroller::ReleaseInputWhenSettled() {
-  const IGameplayService* service = rack.GameplayService();
-  const IGameplayUI* ui = service ? service->UI() : nullptr;
-  const bool isCharging = ui && ui->Charger() && !ui->Charger()->IsFinishedCharging();
-  const bool isLastShot = rack.RemainingHopperBubbles() <= 1;
-  const bool mayEndLevel = isLastShot && ui && ui->IsLerpingTheObjective();
-  if (isCharging || mayEndLevel)
+  if (ChargeBarIsFilling() || LastShotWaitsForObjective())
     rack.CallLater(Listen<&RackScroller::ReleaseInputWhenSettled>(this), secondsBetweenInputChecks);
   else
     rack.ReleaseInput();
+}
+
+/// When the charge bar is full, it loads a special bubble into the launcher.
+bool RackScroller::ChargeBarIsFilling() const {
+  const IGameplayUI* ui = LevelUI();
+  return ui && ui->Charger() && !ui->Charger()->IsFinishedCharging();
+}
+
+/// Before the last shot, the objective's counter must be up to date. So this shot waits for the effects that
+/// fly to the counter.
+bool RackScroller::LastShotWaitsForObjective() const {
+  const IGameplayUI* ui = LevelUI();
+  const bool isLastShot = rack.RemainingHopperBubbles() <= 1;
+  return isLastShot && ui && ui->IsLerpingTheObjective();
+}
+
+const IGameplayUI* RackScroller::LevelUI() const {
+  const IGameplayService* service = rack.GameplayService();
+  return service ? service->UI() : nullptr;
 }
 
 void RackScroller::Clear() {

@@ -5,6 +5,7 @@
 
 namespace QIV::Gameplay {
 
+class IGameplayUI;
 class Rack;
 
 /// Speeds are in units per second, offsets in units, the delay in seconds.
@@ -40,6 +41,9 @@ class RackScroller : public Engine::Tracked {
   void StopListeningToTaps();
   void SpeedUpIntro(const Vexo::Input::IInputInformation& tap);
   void ReleaseInputWhenSettled();
+  bool ChargeBarIsFilling() const;
+  bool LastShotWaitsForObjective() const;
+  const IGameplayUI* LevelUI() const;  // may be null
   void AdjustToWindow(float);
   float TopOfView() const;
   float TargetY() const;

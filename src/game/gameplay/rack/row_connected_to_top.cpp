@@ -62,24 +62,25 @@ void RowConnectedToTop::MoveAboveCluster(int clusterID, int rowOfCluster) {
 }
 
 void RowConnectedToTop::BubbleSwitchesGhosting(int bubbleRow) {
-  const int currentTurn = rack.CurrentTurn();
-  const bool isFirstInTurn = ghostingTurn < currentTurn;
-  if (isFirstInTurn) {
-    ghostingTurn = currentTurn;
-    rowBeforeGhosting = row;
-    rackChangedSinceGhosting = false;
-  }
+  const bool isFirstInTurn = turnOfRowToRestore < rack.CurrentTurn();
+  if (isFirstInTurn) RememberRowToRestore();
   MoveAbove(bubbleRow, rack.MatchedClusterID());
 }
 
+void RowConnectedToTop::RememberRowToRestore() {
+  rowToRestore = row;
+  turnOfRowToRestore = rack.CurrentTurn();
+  rackHasChanged = false;
+}
+
 void RowConnectedToTop::RestoreRowBeforeGhosting() {
-  if (ghostingTurn != rack.CurrentTurn()) return;  // no bubble has started or stopped ghosting
-  if (rackChangedSinceGhosting)                    // the old row may no longer be connected to the top
-    ChooseFrom(rowBeforeGhosting, rack.MatchedClusterID());
+  const bool hasRowToRestore = turnOfRowToRestore == rack.CurrentTurn();
+  if (!hasRowToRestore) return;
+  if (rackHasChanged)  // the old row may no longer be connected to the top
+    ChooseFrom(rowToRestore, rack.MatchedClusterID());
   else
-    row = rowBeforeGhosting;
-  rowBeforeGhosting = row;           // the next call in this turn returns to this row
-  rackChangedSinceGhosting = false;  // until RackChanged is called
+    row = rowToRestore;
+  RememberRowToRestore();  // for the next call in this turn
 }
 
 }  // namespace QIV::Gameplay

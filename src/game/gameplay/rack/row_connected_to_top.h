@@ -14,8 +14,8 @@ class RowConnectedToTop {
   int Row() const { return row; }
   void Reset() {
     row = 0;
-    ghostingTurn = rowBeforeGhosting = -1;
-    rackChangedSinceGhosting = false;
+    rowToRestore = turnOfRowToRestore = -1;
+    rackHasChanged = false;
   }
   /// Chooses the first row from `fromRow` upwards whose bubbles are all connected to the top. If a cluster is
   /// given, starts above it, because it is about to leave the rack.
@@ -26,14 +26,17 @@ class RowConnectedToTop {
   /// Called before a cluster pops. Moves the row above this cluster if necessary.
   void MoveAboveCluster(int clusterID, int rowOfCluster);
 
-  void RackChanged() { rackChangedSinceGhosting = true; }
-  /// Called when a bubble becomes see-through ("ghosting") or solid again. In both cases, the bubbles of its
-  /// row may no longer be connected to the top. So moves the row above this bubble until the end of the turn.
+  void RackChanged() { rackHasChanged = true; }
+  /// Called when a bubble becomes see-through ("ghosting") or solid again. Other bubbles can't hang from a
+  /// see-through one, so its row may no longer be connected to the top. Until the end of the turn, searches
+  /// end at a row above it instead.
   void BubbleSwitchesGhosting(int bubbleRow);
-  /// Called at the end of a turn. If BubbleSwitchesGhosting has moved the row up, moves it back.
+  /// Called at the end of a turn. If a bubble has become see-through ("ghosting") or solid again in this
+  /// turn, goes back to the row from before that.
   void RestoreRowBeforeGhosting();
 
  private:
+  void RememberRowToRestore();
   int FindRowWithoutCluster(int fromRow, int clusterID) const;
   int FindRowWithoutGaps(int fromRow) const;
   bool BubblesFormOneRun(int candidateRow) const;
@@ -41,9 +44,9 @@ class RowConnectedToTop {
 
   const Rack& rack;
   int row = 0;
-  int ghostingTurn = -1;  // the last turn in which a bubble has started or stopped ghosting
-  int rowBeforeGhosting = -1;
-  bool rackChangedSinceGhosting = false;
+  int rowToRestore = -1;
+  int turnOfRowToRestore = -1;  // in other turns, there is no row to restore
+  bool rackHasChanged = false;  // since the row to restore was stored
 };
 
 }  // namespace QIV::Gameplay

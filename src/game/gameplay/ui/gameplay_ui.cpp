@@ -21,15 +21,18 @@ constexpr const char* AnimatorRackScrollingDoneBool = "RackScrollingDone";
 constexpr const char* TriggerForWinConditionCounterHighlight = "Highlight";
 constexpr float secondsToShrink = 0.5f, pixelsOfCounter = 110;
 
-/// Lets the freed animal leap for joy. Returns the scale that makes it as wide as the picture on the counter.
-float ShowFreedAnimal(Engine::SceneObject& effect, const Engine::Asset<Engine::Sprite>& picture) {
+/// Shows the freed animal, and lets it leap for joy.
+void ShowFreedAnimal(Engine::SceneObject& effect, const Engine::Asset<Engine::Sprite>& picture) {
   auto* renderer = effect.FindInSubtree<Engine::SpriteRenderer>();
-  if (!renderer || !picture) return 1;
+  if (!renderer || !picture) return;
   renderer->SetSprite(picture);
   // The pool reuses the effect, so an earlier leap may not have ended.
   Engine::Tween::Stop(renderer->Object(), /*complete=*/true);
   Engine::Tween::Punch(renderer->Object(), /*by=*/{0.15f, 0.3f, 0}, /*seconds=*/0.4f, /*vibrato=*/6);
-  return pixelsOfCounter / picture->Size().x;
+}
+/// Returns the scale that makes the animal as wide as the picture on the counter.
+float ScaleAtCounter(const Engine::Asset<Engine::Sprite>& animal) {
+  return animal ? pixelsOfCounter / animal->Size().x : 1;
 }
 }  // namespace
 
@@ -50,8 +53,7 @@ void GameplayUI::Describe(Engine::Description<GameplayUI>& d) {
 void GameplayUI::Show(IGameService& game, IRackEvents& rack) {
   gameService = &game;
   rackEvents = &rack;
-  // Lerpers are the effects that fly to the objective's counter.
-  lerpersInTransition = lerpersWaitingForTransition = 0;
+  ResetFlightCounts();
   DrawScore(0);
   AddListenersOnce();
   // Hides the charge bar and the swap button until RackFinishedScrolling is called.
@@ -167,23 +169,24 @@ Engine::Routine GameplayUI::FlyToCounter(Engine::Vec3 from, GameMode mode, Bubbl
   Engine::Tween::Stop(effect.Object());
   effect.GetTransform().SetLocalScale(Engine::Vec3(1));
   if (isAnimal) {
-    const float scaleAtCounter =
-        ShowFreedAnimal(effect.Object(), gameModeConfiguration->FreedPictureOf(type));
+    const Engine::Asset<Engine::Sprite> animal = gameModeConfiguration->FreedPictureOf(type);
+    ShowFreedAnimal(effect.Object(), animal);
     co_await Engine::Seconds(delayForAnimalsToBeVisibleBeforeLerping);
-    Engine::Tween::Scale(effect.Object(), Engine::Vec3(scaleAtCounter), secondsToShrink);
+    Engine::Tween::Scale(effect.Object(), Engine::Vec3(ScaleAtCounter(animal)), secondsToShrink);
   }
   StartFlight(effect);
 }
 
-/// Moves the effect to the counter. Then FlightArrived returns the effect and the `flight`, which moves it,
-/// to their pools.
+/// Moves the effect to the counter. The `flight` could move a whole swarm, but here it only moves this
+/// effect. Then FlightArrived returns both to their pools.
 void GameplayUI::StartFlight(Vexo::PoolSystem::ScenePoolItem& effect) {
   auto& flight = objectiveLerperPool->Spawn(effect.GetTransform().Position());
   flight.SwitchSettings(objectiveLerperSettings);
   flight.OnTransformReachedTarget.RegisterListener(Listen<&GameplayUI::FlightArrived>(this));
   flight.Activate();
   flight.AddToSwarmAndLerp(&effect.Object(), /*reference1=*/&effect, /*reference2=*/&flight);
-  --lerpersWaitingForTransition;  // ObjectiveItemTaken has counted this flight
+  // ObjectiveItemTaken has counted this flight as waiting. Now it is under way.
+  --lerpersWaitingForTransition;
   ++lerpersInTransition;
 }
 
@@ -212,13 +215,13 @@ void GameplayUI::FlightArrived(Engine::SceneObject*, Engine::Tracked* pooledEffe
 /// started.
 void GameplayUI::EndFlights() {
   StopRoutines();
-  for (int i = objectiveLerperPool->ActiveItemCount(); i-- > 0;)
-    if (i < objectiveLerperPool->ActiveItemCount())  // FlightArrived takes flights out of the pool's list
-      objectiveLerperPool->GetActiveItemByIndex(i).Deactivate(
-          /*fireReachedTargetEventForStillActiveSwarmElements=*/true);
+  // Begins with the last flight, as each one leaves this list when FlightArrived is called.
+  for (int i = objectiveLerperPool->ActiveItemCount() - 1; i >= 0; --i)
+    objectiveLerperPool->GetActiveItemByIndex(i).Deactivate(
+        /*fireReachedTargetEventForStillActiveSwarmElements=*/true);
   objectiveLerperPool->DespawnAll();
   for (const auto& [mode, pool] : objectiveLerperParticlePools) pool->DespawnAll();
-  lerpersInTransition = lerpersWaitingForTransition = 0;
+  ResetFlightCounts();
 }
 
 void GameplayUI::Closed() {

@@ -24,7 +24,8 @@ ENGINE_REGISTER(PostGameBannerUI);
 namespace {
 
 constexpr float secondsBeforeFlight = 0.5f, secondsBeforeRewardIsCleared = 2;
-constexpr FTUEStep stepBeforeFirstBanner = FTUEStep::FinishedLevel1Step3ShowingFirstPostgameBanner;
+/// In this step, the tutorial's speaker congratulates the player on the first won level.
+constexpr FTUEStep congratulationStep = FTUEStep::FinishedLevel1Step3ShowingFirstPostgameBanner;
 
 bool StepHasStarted(FTUEStep step) { return Steps::IsInProgress(step) || Steps::IsComplete(step); }
 
@@ -50,15 +51,16 @@ void PostGameBannerUI::Describe(Engine::Description<PostGameBannerUI>& d) {
 
 void PostGameBannerUI::Show(IGameService& game) {
   gameService = &game;
-  const bool isTutorialReady = StepHasStarted(FTUEStep::WaitingForPostGameBannerToDisappear);
-  const bool isAlreadyWaiting = StepHasStarted(stepBeforeFirstBanner);  // for the end of this step
-  if (isTutorialReady) {
+  const bool mayShowNow = StepHasStarted(FTUEStep::WaitingForPostGameBannerToDisappear);
+  if (mayShowNow) {
     SetUpAndShow();
     UIContainer::Opened();  // doesn't wait for the opening animation
-  } else if (!isAlreadyWaiting) {
-    FireEventsForTutorial();
-    ShowAfterTutorialStep();
+    return;
   }
+  // After the very first win, the tutorial's speaker congratulates the player before the banner appears.
+  if (StepHasStarted(congratulationStep)) return;  // an earlier call will show the banner after that
+  FireEventsForTutorial();
+  ShowAfterCongratulation();
 }
 
 /// The tutorial waits until a banner has opened and closed. So this opens an empty one, and closes it before
@@ -69,14 +71,14 @@ void PostGameBannerUI::FireEventsForTutorial() {
   InstantClose();
 }
 
-void PostGameBannerUI::ShowAfterTutorialStep() {
+void PostGameBannerUI::ShowAfterCongratulation() {
   auto& routines = *ServiceLocator::GetRoutineService();
   routines.StopRoutine(delayedShow);
-  delayedShow = routines.StartRoutine(AwaitTutorialStep());
+  delayedShow = routines.StartRoutine(AwaitCongratulation());
 }
 
-Engine::Routine PostGameBannerUI::AwaitTutorialStep() {
-  co_await Engine::Until([] { return Steps::IsComplete(stepBeforeFirstBanner); });
+Engine::Routine PostGameBannerUI::AwaitCongratulation() {
+  co_await Engine::Until([] { return Steps::IsComplete(congratulationStep); });
   // Waits until all popups are closed. The banner would cover them, and a covered popup can't close.
   // If the player leaves the island meanwhile, the wait ends, and the banner doesn't appear.
   const auto mayStopWaiting = [this] {
@@ -179,22 +181,27 @@ void PostGameBannerUI::Closed() {
   gameService->Input()->OnTapInputReleased().DeregisterListener(
       Engine::Listen<&PostGameBannerUI::TapInputReleased>(this));
   Steps::SetAsCompletedIfInProgress(FTUEStep::WaitingForPostGameBannerToDisappear);
-  if (gameService->LevelFinishedEventNeedsFiring()) {
-    gameService->SetLevelFinishedEventNeedsFiring(false);
-    FTUE::FireLevelEvent(FTUE::LevelEvent::LevelWonBackInMetagame, UserService::Instance().LastFinishedLevel);
-    // The event may have started this step of the tutorial. The banner appears when the step is over.
-    if (Steps::IsInProgress(stepBeforeFirstBanner)) ShowAfterTutorialStep();
-  }
+  if (gameService->LevelFinishedEventNeedsFiring()) FireLevelFinishedEvent();
   RateUsService::Instance().ShowRateUsPopup();
   gameService->Metagame()->OnMetagameReadyForInteraction().CallListeners();  // open a popup if one is due
+}
+
+/// Tells the tutorial that the player is back on the island after a won level.
+void PostGameBannerUI::FireLevelFinishedEvent() {
+  gameService->SetLevelFinishedEventNeedsFiring(false);
+  FTUE::FireLevelEvent(FTUE::LevelEvent::LevelWonBackInMetagame, UserService::Instance().LastFinishedLevel);
+  // While the speaker congratulates the player, only the empty banner of FireEventsForTutorial can have
+  // closed. The one with the reward still follows.
+  if (Steps::IsInProgress(congratulationStep)) ShowAfterCongratulation();
 }
 
 void PostGameBannerUI::Disabled() {
   UIContainer::Disabled();
   if (CurrentState() != State::Closed) return;  // the game is quitting while the banner is open
-  if (!dooberingStarted && UserService::Instance().CurrentLevel > 0 &&
-      Steps::IsComplete(stepBeforeFirstBanner))
-    gameService->Metagame()->UI()->UpdateCoinCounter();
+  if (dooberingStarted) return;                 // the flying coins update the counter when they arrive
+  // Before the congratulation, FireEventsForTutorial has opened an empty banner.
+  const bool wasEmpty = UserService::Instance().CurrentLevel < 1 || !Steps::IsComplete(congratulationStep);
+  if (!wasEmpty) gameService->Metagame()->UI()->UpdateCoinCounter();
 }
 
 }  // namespace QIV::Metagame::UI

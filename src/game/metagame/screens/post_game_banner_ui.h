@@ -32,12 +32,13 @@ class PostGameBannerUI : public QIV::UI::UIContainer {
   void FireEventsForTutorial();
   void SetUpAndShow();
   void ShowEventItems();
-  void ShowAfterTutorialStep();
-  Engine::Routine AwaitTutorialStep();
+  void ShowAfterCongratulation();
+  Engine::Routine AwaitCongratulation();
   void StartCoinFlight();
   bool IsOnTop();
   void TapInputReleased(const Vexo::Input::IInputInformation&);
   void ClearReward();
+  void FireLevelFinishedEvent();
 
   Engine::Ref<Engine::Text> coinAmount, collectionEventCurrencyAmount, collectionEventCurrencyLabel;
   Engine::Ref<Engine::SceneObject> coinParticleTransform, collectionEventContainer,

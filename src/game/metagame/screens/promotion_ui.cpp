@@ -50,9 +50,9 @@ bool IsPetPromotion(Promotion kind) {
 bool IsChestPromotion(Promotion kind) {
   return kind >= Promotion::CurrencyOffer && kind <= Promotion::PreGameBoostOffer;
 }
-/// Tells the island that this pet arrives when the screen closes, so that the island doesn't place it before.
-/// None means that no pet will arrive.
-void LetIslandExpectPet(PromotionUI::PetId pet) {
+/// The island shows a new pet as soon as the inventory contains it. This makes the island wait with `pet`
+/// until the screen closes. `None` means that no pet will come.
+void DelayArrivalOf(PromotionUI::PetId pet) {
   Metagame::UI::PetListUI::OnPurchasedNewPet().CallListeners(pet);
 }
 /// Whether the player has no place for a pet, but can build one. When everything is built, pets are sold
@@ -136,10 +136,10 @@ void PromotionUI::ShowTexts() {
     caption = SpecialOffers::LivesHeader();
     for (const auto& text : heartDurationText)
       text->Set(FormatDuration(CatalogService::Instance().GetItemData(itemId).intValue));
-  } else if (const auto& event = CollectionEventService::Instance();
-             promotionKind == Promotion::EventOffer && event.IsAllowedToPlay()) {
-    caption = Loc::ScriptLocalization::Get(event.LocalizationPrefix() + "/EventPackHeader");
-    description = Loc::ScriptLocalization::Get(event.LocalizationPrefix() + "/EventPackBody");
+  } else if (promotionKind == Promotion::EventOffer && CollectionEventService::Instance().IsAllowedToPlay()) {
+    const std::string eventPrefix = CollectionEventService::Instance().LocalizationPrefix();
+    caption = Loc::ScriptLocalization::Get(eventPrefix + "/EventPackHeader");
+    description = Loc::ScriptLocalization::Get(eventPrefix + "/EventPackBody");
   }
   headerContainerCaptionText->Set(caption);
   packageContentDescriptionText->Set(description);
@@ -152,17 +152,20 @@ void PromotionUI::ShowPrices() {
   const int discount =
       Metagame::UI::DiscountPercent(store.GetCurrencyValue(itemId), store.GetCurrencyValue(itemIdToOverride));
   const bool hasDiscount = discount >= 1 && discount <= 99;
-  const bool isGemOffer = promotionKind == Promotion::DiamondShopOffer;
   currentPrice->Set(store.GetCurrencyString(itemId).value_or("…"));
   oldPriceText->Object().SetActive(hasDiscount);
   oldPriceText->Set(store.GetCurrencyString(itemIdToOverride).value_or(""));
+  // Gem offers have a label of their own for the discount.
+  const bool isGemOffer = promotionKind == Promotion::DiamondShopOffer;
+  const std::string percentOff = FormatTerm(SpecialOffers::Sticket(), discount);  // such as "−30%"
   badge->SetActive(hasDiscount && !isGemOffer);
-  offerPercentage->Set(FormatTerm(SpecialOffers::Sticket(), discount));
+  offerPercentage->Set(percentOff);
   diamondPercentageLabel->SetActive(hasDiscount && isGemOffer);
   diamondOffPercentage->Set(FormatTerm(SpecialOffers::DiamondSpecialOfferPercentage(), discount));
 }
 
-/// If the offer contains a pet, the pet is shown large, with a small chest or heart beside it.
+/// Shows the offer as a chest, a heart (for lives) or gems. If it also contains a pet, the pet is shown
+/// large, with a small chest or heart beside it.
 void PromotionUI::ShowContent() {
   const bool isGemOffer = promotionKind == Promotion::DiamondShopOffer,
              isLivesOffer = promotionKind == Promotion::LivesOffer,
@@ -172,27 +175,36 @@ void PromotionUI::ShowContent() {
                          std::string(Engine::NamesOf<Promotion>::Name(promotionKind)) + " yet!");
   ShowRewards();
   const bool hasPet = petId != PetId::None;  // ShowRewards has set petId
+  const auto &smallChest = petContent, &largeChest = chestContent;
+  const auto &smallHeart = heartObject, &largeHeart = powerUpContent;
   petPanel->SetActive(hasPet);
-  petContent->SetActive(hasPet && hasChest);           // the small chest
-  heartObject->SetActive(hasPet && isLivesOffer);      // the small heart
-  chestContent->SetActive(!hasPet && hasChest);        // the large chest
-  powerUpContent->SetActive(!hasPet && isLivesOffer);  // the large heart, despite the name
+  smallChest->SetActive(hasPet && hasChest);
+  smallHeart->SetActive(hasPet && isLivesOffer);
+  largeChest->SetActive(!hasPet && hasChest);
+  largeHeart->SetActive(!hasPet && isLivesOffer);
   diamondContent->SetActive(isGemOffer);
 }
 
-void PromotionUI::ShowRewards() {
-  constexpr std::size_t rewardsShown = 4;
+void PromotionUI::HideRewards() {
   petId = PetId::None;
   for (const Item& item : items)
     for (const auto& place : item.places) place->Object().SetActive(false);
   for (const auto* chest : {&chestRewards, &petChestRewards})
     for (const auto& picture : *chest) picture->Object().SetActive(false);
-  if (promotionKind == Promotion::DiamondShopOffer) {
-    const auto found = std::ranges::find(rewards, ItemType::Diamonds, &Reward::itemType);
-    return diamondAmount->Set(
-        FormatTerm(SpecialOffers::DiamondSpecialOfferAmount(), found != rewards.end() ? found->amount : 0));
-  }
-  // The first pet is shown large. The other rewards fill the slots.
+}
+
+void PromotionUI::ShowGemAmount() {
+  const auto gems = std::ranges::find(rewards, ItemType::Diamonds, &Reward::itemType);
+  const int amount = gems != rewards.end() ? gems->amount : 0;
+  diamondAmount->Set(FormatTerm(SpecialOffers::DiamondSpecialOfferAmount(), amount));
+}
+
+/// Shows the first pet large, and the other rewards in the slots. Of a gem offer, shows only the number of
+/// gems.
+void PromotionUI::ShowRewards() {
+  constexpr std::size_t rewardsShown = 4;
+  HideRewards();
+  if (promotionKind == Promotion::DiamondShopOffer) return ShowGemAmount();
   std::size_t slot = 0;
   for (std::size_t i = 0; i < std::min(rewards.size(), rewardsShown); ++i) {
     const Reward& reward = rewards[i];
@@ -283,7 +295,9 @@ void PromotionUI::PurchaseBundle() {
   stage = Stage::Buying;
   store.OnPurchaseSuccessful.RegisterListener(Listen<&PromotionUI::OnPurchaseSuccessful>(this));
   store.OnPurchaseFailedEvent.RegisterListener(Listen<&PromotionUI::OnPurchaseFailed>(this));
-  LetIslandExpectPet(petId);
+  // A bought pet is in the inventory before OnPurchaseSuccessful is called. So delay its arrival on the
+  // island now: the player should see it when this screen has closed.
+  DelayArrivalOf(petId);
 }
 
 void PromotionUI::OnPurchaseSuccessful() {
@@ -296,9 +310,8 @@ void PromotionUI::OnPurchaseSuccessful() {
 
 void PromotionUI::OnPurchaseConfirmed() {
   stage = Stage::Bought;
-  // If the player has closed this screen before the purchase was confirmed, Closed has told the island that
-  // no pet will arrive. So tell the island again.
-  if (petId != PetId::None) LetIslandExpectPet(petId);
+  // Once more: if the player closed this screen before the purchase was confirmed, Closed ended the delay.
+  if (petId != PetId::None) DelayArrivalOf(petId);
   // Lets the island's screen update the button of this offer.
   Backend::UserService::Instance().OnPromotionsUpdate.CallListeners();
   Track("purchase_complete");
@@ -345,8 +358,7 @@ void PromotionUI::Closed() {
   const bool spawnPurchasedPet = stage == Stage::Bought && petId != PetId::None;
   stage = Stage::Offering;
   UIContainer::Closed();
-  // Without a purchase, no pet arrives, although PurchaseBundle may have told the island to expect one.
-  if (!spawnPurchasedPet) return LetIslandExpectPet(PetId::None);
+  if (!spawnPurchasedPet) return DelayArrivalOf(PetId::None);  // PurchaseBundle may have begun a delay
   if (Metagame::IIslandService* island = ServiceLocator::GetGameService()->Island())
     island->SpawnLatestPurchasedPet();
 }

@@ -59,6 +59,8 @@ class PromotionUI : public UI::UIContainer {
   void ShowTexts();
   void ShowPrices();
   void ShowContent();
+  void HideRewards();
+  void ShowGemAmount();
   void ShowRewards();
   void ShowItem(const Reward& reward, std::size_t slot);
   void ShowPet(PetId pet);

@@ -110,7 +110,8 @@ void AskForLivesUI::ShowView(Engine::SceneObject& view) {
 
 void AskForLivesUI::Update() { DrawLives(); }
 
-/// Shows the number of lives, and the time until the next one.
+/// Shows the number of lives, and the time until the next one. While lives are unlimited, shows a symbol
+/// instead of the number, and the time that is left.
 void AskForLivesUI::DrawLives() {
   LivesService& lives = LivesService::Instance();
   const bool unlimited = lives.HasUnlimitedLives(), full = lives.IsAtMaxLives() && !unlimited;
@@ -133,7 +134,7 @@ void AskForLivesUI::AskFriends() {
   const std::string& text = Loc::ScriptLocalization::AskForLives::AskButton();
   const auto onFriendsAsked = [self = Engine::Ref<AskForLivesUI>(this)](const Platform::SocialResult&) {
     if (!self) return;
-    self->Finish(/*livesGranted=*/false);
+    self->CloseAndReport(/*livesGranted=*/false);
     namespace Terms = Loc::ScriptLocalization::OutOfLives;
     ServiceLocator::GetUIService()->GetUIContainer<ConfirmUI>().Show(Terms::FacebookAskedFriendsHeadline(),
                                                                      Terms::FacebookAskedFriendsMessage());
@@ -164,14 +165,15 @@ void AskForLivesUI::AcceptLives() {
     return ShowViewOrAskFriends(/*autoAskForLives=*/false);
   DataCortexTrackingService::Instance().SendAskForLivesEvent(openedFromTaxonomy, "accept_button");
   LivesService::Instance().AcceptAndSendLivesBack([self = Engine::Ref<AskForLivesUI>(this)] {
-    if (self) self->Finish(/*livesGranted=*/true);
+    if (self) self->CloseAndReport(/*livesGranted=*/true);
   });
 }
 
 /// Closes the dialog, and tells the caller of Show whether the player has got lives.
-void AskForLivesUI::Finish(bool livesGranted) {
+void AskForLivesUI::CloseAndReport(bool livesGranted) {
   CloseWithPopupsAbove(this);
-  if (const Callback callback = std::exchange(onDoneCallback, {})) callback(livesGranted);
+  const Callback callback = std::exchange(onDoneCallback, {});
+  if (callback) callback(livesGranted);
 }
 
 }  // namespace QIV

@@ -44,7 +44,7 @@ class AskForLivesUI : public UI::UIContainer {
   void ShowView(Engine::SceneObject& view);
   void DrawLives();
   void ShowLivesAmount(int lives);
-  void Finish(bool livesGranted);
+  void CloseAndReport(bool livesGranted);
 
   Engine::Ref<Engine::SceneObject> fullLivesHolder, askFriendsHolder, acceptLivesHolder;
   Engine::Ref<Engine::SceneObject> askFriendsButton, askFriendsFBConnectHolder, unlimitedLivesSymbol;

@@ -28,6 +28,11 @@ bool MayDeclineConversion() {
   constexpr std::string_view secondTutorialPet = "Pet51";
   return InventoryService::Instance().ContainsItem(secondTutorialPet);
 }
+
+void ShowServerError() {
+  ServiceLocator::GetUIService()->GetUIContainer<ConfirmUI>().Show(
+      Loc::ScriptLocalization::Misc::Sorry(), Loc::ScriptLocalization::Error::InternalServerError());
+}
 }  // namespace
 
 void ConvertCoinsUI::Describe(Engine::Description<ConvertCoinsUI>& d) {
@@ -59,20 +64,24 @@ void ConvertCoinsUI::Show(IGameService& game, std::uint32_t price, std::function
   coinPrice = static_cast<int>(std::min<std::uint32_t>(price, INT_MAX));
   UpdateCost();
   onDone = std::move(done);
-  // FinishConversion compares this, so that a late answer to an earlier purchase doesn't close the dialog.
-  ++timesShown;
-  if (gemCost < 1) {  // the price in gems is unknown, so the player can only go to the shop
-    namespace PetList = Loc::ScriptLocalization::PetList;
-    const auto openShop = [game = gameService](ConfirmUI& dialog) {
-      dialog.Close();
-      game->UI()->GetUIContainer<Metagame::UI::DiamondShopUI>().Show(*game);
-    };
-    return game.UI()->GetUIContainer<ConfirmUI>().Show(
-        PetList::NotEnoughCoinsHeader(), PetList::NotEnoughCoinsInfo(), PetList::NotEnoughCoinsButton(),
-        openShop, /*cancel=*/{}, /*confirmOnly=*/false);
-  }
+  ++timesShown;  // tells OnConverted that answers to earlier purchases don't belong to this offer
+  const bool isPriceKnown = gemCost >= 1;
+  if (!isPriceKnown) return OfferGemShop();
   ShowCloseButtons(MayDeclineConversion());
   Show();
+}
+
+/// Instead of this dialog, opens one that only leads to the gem shop.
+void ConvertCoinsUI::OfferGemShop() {
+  namespace PetList = Loc::ScriptLocalization::PetList;
+  const auto openShop = [game = gameService](ConfirmUI& dialog) {
+    dialog.Close();
+    game->UI()->GetUIContainer<Metagame::UI::DiamondShopUI>().Show(*game);
+  };
+  gameService->UI()->GetUIContainer<ConfirmUI>().Show(PetList::NotEnoughCoinsHeader(),
+                                                      PetList::NotEnoughCoinsInfo(),
+                                                      PetList::NotEnoughCoinsButton(), openShop,
+                                                      /*cancel=*/{}, /*confirmOnly=*/false);
 }
 
 /// Shows how many coins are missing, and how many gems replace them.
@@ -102,41 +111,41 @@ void ConvertCoinsUI::Confirm() {
   if (!PurchaseFlow::RequireLogin()) return ShowCloseButtons(/*visible=*/true);
   const UserService& user = UserService::Instance();
   // The player may have earned the missing coins on another device.
-  if (user.Coins.Value() >= coinPrice) return FinishConversion(timesShown);
+  if (user.Coins.Value() >= coinPrice) return CloseAndCallBack();
   if (user.Gems.Value() < gemCost) return OpenDiamondShop();
   SendConversion();
 }
 
-/// Asks the backend to take the gems and grant the coins.
+/// Asks the backend to take the gems and grant the coins. The spinner is shown until it answers.
 void ConvertCoinsUI::SendConversion() {
   const auto purchase = PendingPurchase::Begin("convertCoins", {.dialog = this});
   if (!purchase) return;  // the backend hasn't answered the last request yet
-  // If the dialog has been opened again since this tap, FinishConversion leaves it open.
-  const auto finish = [self = Engine::Ref<ConvertCoinsUI>(this), timesShownAtTap = timesShown] {
-    if (self) self->FinishConversion(timesShownAtTap);
+  const auto onConverted = [self = Engine::Ref<ConvertCoinsUI>(this), timesShownAtTap = timesShown] {
+    if (self) self->OnConverted(timesShownAtTap);
   };
-  const auto showError = [] {
-    ServiceLocator::GetUIService()->GetUIContainer<ConfirmUI>().Show(
-        Loc::ScriptLocalization::Misc::Sorry(), Loc::ScriptLocalization::Error::InternalServerError());
-  };
-  // Outdated balances may have caused the error, so updates them first. Then, shows the error if the player
-  // still waits.
-  const auto updateAndShowError = [onUpdated = purchase->WhenRefused(showError)](const std::string&) {
-    ServiceLocator::GetBackendService()->UpdateCombinedPlayerInfo(/*afterInventoryChanges=*/true, onUpdated);
+  const auto hideSpinnerAndShowError = purchase->WhenRefused(ShowServerError);
+  const auto onError = [hideSpinnerAndShowError](const std::string&) {
+    // Outdated balances may have caused the error. So update them before the player can try again.
+    ServiceLocator::GetBackendService()->UpdateCombinedPlayerInfo(/*afterInventoryChanges=*/true,
+                                                                  /*onApplied=*/hideSpinnerAndShowError);
   };
   const auto action =
       std::make_shared<PlayFabConvertCoinsAction>(PlayFabConvertCoinsVO{.coins = coinPrice, .gems = gemCost});
-  action->RegisterOnDoneCallback(purchase->WhenAnswered(finish));
-  action->RegisterErrorEvent(updateAndShowError);
+  action->RegisterOnDoneCallback(purchase->WhenAnswered(onConverted));
+  action->RegisterErrorEvent(onError);
   ActionService::Instance().ExecuteImmediate(action);
 }
 
-/// Closes the dialog and calls `onDone`. If the player closed the dialog before the backend has answered, the
-/// coins stay converted, but `onDone` isn't called. `timesShownAtTap` is the value of `timesShown` at the
-/// tap.
-void ConvertCoinsUI::FinishConversion(int timesShownAtTap) {
+/// Called when the backend has converted the coins. By then, the player may have closed the dialog, or opened
+/// it again for another purchase. Then the coins stay converted, but nothing is bought with them.
+void ConvertCoinsUI::OnConverted(int timesShownAtTap) {
   InventoryService::Instance().CacheToDiskDeferred();
-  if (timesShownAtTap != timesShown || !InitializedOrOpen()) return;
+  const bool showsSameOffer = timesShown == timesShownAtTap && InitializedOrOpen();
+  if (showsSameOffer) CloseAndCallBack();
+}
+
+/// The player has enough coins now, and `onDone` may spend them.
+void ConvertCoinsUI::CloseAndCallBack() {
   const auto done = std::exchange(onDone, {});
   CloseWithPopupsAbove(this);
   if (done) done();

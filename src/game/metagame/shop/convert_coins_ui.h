@@ -35,15 +35,17 @@ class ConvertCoinsUI : public UI::UIContainer {
   void BalanceChanged(int);
   void UpdateCost();
   void ShowCloseButtons(bool visible);
+  void OfferGemShop();
   void SendConversion();
-  void FinishConversion(int timesShownAtTap);
+  void OnConverted(int timesShownAtTap);
+  void CloseAndCallBack();
 
   Engine::Ref<Engine::Text> coinText, gemText, coinAmount, diamondAmount;
 
   Engine::Ref<IGameService> gameService;
   int coinPrice = 0, missingCoins = 0, gemCost = 0;
   std::function<void()> onDone;
-  int timesShown = 0;
+  int timesShown = 0;  // tells a later offer from the one for which a conversion was sent
   bool mayDecline = true;
 };
 

@@ -35,7 +35,8 @@ void DiamondShopItem::Show(DiamondShopItemVO record) {
   UpdatePrice();
 }
 
-/// Shows how many gems or coins the player gets. If the offer contains both, shows the number of gems.
+/// Shows how many gems or coins the player gets, and a picture of them. An offer with both looks like a gem
+/// offer, except that the coins' glow is in its background, too.
 void DiamondShopItem::UpdateContents() {
   const bool givesGems = shopItemVO.gemAmount > 0, givesCoins = shopItemVO.coinAmount > 0;
   amountText->Set(QIV::UI::Grouped(givesGems ? shopItemVO.gemAmount : shopItemVO.coinAmount));
@@ -43,14 +44,15 @@ void DiamondShopItem::UpdateContents() {
   gemsBackground->SetActive(givesGems);
   coinCurrencyImage->SetActive(!givesGems);
   gemsCurrencyImage->SetActive(givesGems);
-  // Larger offers have a picture with more coins or gems.
-  const auto showImageOfTier = [tier = static_cast<std::size_t>(shopItemVO.tier)](const Objects& images,
-                                                                                  bool visible) {
-    for (std::size_t i = 0; i < images.size(); ++i)
-      images[i]->SetActive(visible && i == std::min(tier, images.size() - 1));
-  };
-  showImageOfTier(coinImages, !givesGems);
-  showImageOfTier(gemImages, givesGems);
+  ShowImageOfTier(coinImages, /*visible=*/!givesGems);
+  ShowImageOfTier(gemImages, /*visible=*/givesGems);
+}
+
+/// Larger offers have a higher tier, and a picture with more coins or gems.
+void DiamondShopItem::ShowImageOfTier(const Objects& images, bool visible) {
+  const auto tier = static_cast<std::size_t>(shopItemVO.tier);
+  for (std::size_t i = 0; i < images.size(); ++i)
+    images[i]->SetActive(visible && i == std::min(tier, images.size() - 1));
 }
 
 /// During a collection event, some offers come with the items that the players collect in that event.
@@ -77,8 +79,10 @@ void DiamondShopItem::UpdateBanner() {
   bannerText->Set(hasText ? Loc::ScriptLocalization::Get("Bank/" + id) : "");
   banner->SetActive(!id.empty());
   for (const auto& effect : highlightEffects) effect->SetActive(!id.empty());
+  const std::string percentOff =  // such as "−30%"
+      FormatTerm(Loc::ScriptLocalization::SpecialOffers::Sticket(), shopItemVO.discount);
   discount->SetActive(shopItemVO.discount > 0);
-  discountText->Set(FormatTerm(Loc::ScriptLocalization::SpecialOffers::Sticket(), shopItemVO.discount));
+  discountText->Set(percentOff);
 }
 
 /// Shows the price in gems or money, or a countdown until the free gems are available again.

@@ -33,6 +33,7 @@ class DiamondShopItem : public Vexo::SceneBehaviour {
  private:
   using Objects = std::vector<Engine::Ref<Engine::SceneObject>>;
   void UpdateContents();
+  void ShowImageOfTier(const Objects& images, bool visible);
   void UpdateCollectibles();
   void UpdateBanner();
   void UpdatePrice();

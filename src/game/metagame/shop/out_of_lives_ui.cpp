@@ -33,7 +33,17 @@ bool IsLivesAdAvailable() {
   return ads && ads->IsAdAvailable(AdId::OutOfLives);
 }
 
-/// Grants the reward for a watched ad, and reports it to analytics. "en" stands for lives.
+/// Reports to analytics that the player got lives ("en"). `kingdom` names the screen, and `phylum` tells how
+/// the player got them.
+void TrackReceivedLives(int amount, std::string_view phylum) {
+  DataCortexTrackingService::Instance().SendGameEconomyEvent({.spendCurrency = "en",
+                                                              .spendType = "inflow",
+                                                              .spendAmount = amount,
+                                                              .kingdom = "no_more_lives",
+                                                              .phylum = phylum});
+}
+
+/// Grants the reward for a watched ad, and reports it to analytics.
 void GrantLivesForAd(const AdConfigEntryVO& entry) {
   if (entry.rewardItemType != ItemType::Lives) {
     Platform::ReportCrash("Ad reward not supported",
@@ -44,11 +54,7 @@ void GrantLivesForAd(const AdConfigEntryVO& entry) {
   }
   RewardService::GrantReward({ItemType::Lives, entry.rewardAmount});
   ServiceLocator::GetAdService()->AdRewarded(entry.id);
-  DataCortexTrackingService::Instance().SendGameEconomyEvent({.spendCurrency = "en",
-                                                              .spendType = "inflow",
-                                                              .spendAmount = entry.rewardAmount,
-                                                              .kingdom = "no_more_lives",
-                                                              .phylum = "ad_view"});
+  TrackReceivedLives(entry.rewardAmount, "ad_view");
 }
 
 void CancelAdNotification() {
@@ -68,22 +74,23 @@ void ScheduleAdNotification(const AdConfigEntryVO& entry) {
       Listen<&CancelAdNotification>());
 }
 
-/// Reports to analytics that the player has paid gems ("hc") for lives ("en").
-void TrackRefill(const PurchaseFlow::ItemVO& refill, std::string_view viewName) {
-  auto& tracker = DataCortexTrackingService::Instance();
-  tracker.SendOutOfLivesEvent(viewName, "buy");
-  tracker.SendGameEconomyEvent(
+/// Reports to analytics that the player has paid gems ("hc") for the refill. `kingdom` and `phylum` both name
+/// the bought item, and `className` names the screen.
+void TrackSpentGems(const PurchaseFlow::ItemVO& refill) {
+  DataCortexTrackingService::Instance().SendGameEconomyEvent(
       {.spendCurrency = "hc",
        .spendType = "outflow",
        .spendAmount = static_cast<int>(PurchaseFlow::GetItemPriceAndCurrency(refill).price),
        .kingdom = refill.ItemId,
        .phylum = refill.ItemId,
        .className = "no_more_lives"});
-  tracker.SendGameEconomyEvent({.spendCurrency = "en",
-                                .spendType = "inflow",
-                                .spendAmount = LivesService::Instance().MaxLives(),
-                                .kingdom = "no_more_lives",
-                                .phylum = "purchase"});
+}
+
+/// Reports the purchase of a refill, which fills the lives up.
+void TrackRefill(const PurchaseFlow::ItemVO& refill, std::string_view viewName) {
+  DataCortexTrackingService::Instance().SendOutOfLivesEvent(viewName, "buy");
+  TrackSpentGems(refill);
+  TrackReceivedLives(LivesService::Instance().MaxLives(), "purchase");
   Vexo::Utilities::FabricHelper::LogItemPurchase(refill.ItemId);
 }
 
@@ -178,14 +185,14 @@ void OutOfLivesUI::OnAdFinished(AdId adId) {
 void OutOfLivesUI::OnAdClosed(AdId adId) {
   if (adId != AdId::OutOfLives) return;
   StopListeningToAds();
-  if (adWasFinished) Finish(OutOfLivesUserActionEnum::WatchedAd);
+  if (adWasFinished) CloseAndReport(OutOfLivesUserActionEnum::WatchedAd);
 }
 
 /// Also called when an ad is skipped after it has counted as watched.
 void OutOfLivesUI::OnAdFailed() {
   StopListeningToAds();
   if (adWasFinished)
-    Finish(OutOfLivesUserActionEnum::WatchedAd);
+    CloseAndReport(OutOfLivesUserActionEnum::WatchedAd);
   else
     ShowAdOrFriendsButton(/*withAd=*/false);
 }
@@ -208,7 +215,7 @@ void OutOfLivesUI::BuyLives() {
         LivesService& lives = LivesService::Instance();
         lives.SetLives(lives.MaxLives(), {.skipPlayFabUpdate = true});
         if (const auto* refill = PurchaseFlow::RefillLivesItem()) TrackRefill(*refill, view);
-        if (self) self->Finish(OutOfLivesUserActionEnum::PurchasedLives);
+        if (self) self->CloseAndReport(OutOfLivesUserActionEnum::PurchasedLives);
       });
 }
 
@@ -216,15 +223,15 @@ void OutOfLivesUI::AskForLives() {
   PlayButtonSound();
   const auto onDone = [self = Engine::Ref<OutOfLivesUI>(this)](bool livesGranted) {
     if (self)
-      self->Finish(livesGranted ? OutOfLivesUserActionEnum::LivesAccepded
-                                : OutOfLivesUserActionEnum::AskedFriends);
+      self->CloseAndReport(livesGranted ? OutOfLivesUserActionEnum::LivesAccepded
+                                        : OutOfLivesUserActionEnum::AskedFriends);
   };
   ServiceLocator::GetUIService()->GetUIContainer<AskForLivesUI>().Show(
       *ServiceLocator::GetGameService(), onDone, "out_of_Lives_screen", /*autoAskForLives=*/true);
 }
 
 /// Does nothing if the player has closed the screen meanwhile, so that no level starts unexpectedly.
-void OutOfLivesUI::Finish(OutOfLivesUserActionEnum action) {
+void OutOfLivesUI::CloseAndReport(OutOfLivesUserActionEnum action) {
   if (!InitializedOrOpen()) return;
   outOfLivesUserAction = action;
   const Callback callback = std::exchange(onDoneCallback, {});

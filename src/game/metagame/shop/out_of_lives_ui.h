@@ -39,7 +39,7 @@ class OutOfLivesUI : public UI::UIContainer {
   void OnAdFinished(AdId adId);
   void OnAdClosed(AdId adId);
   void StopListeningToAds();
-  void Finish(OutOfLivesUserActionEnum action);
+  void CloseAndReport(OutOfLivesUserActionEnum action);
   std::string_view ViewName() const { return isAdAvailable ? "ad_button_view" : "ask_friend_view"; }
 
   Engine::Ref<Engine::SceneObject> askFriendsButton, watchAdButton;

@@ -56,7 +56,7 @@ void PurchaseConfirmUI::Show(std::string_view headline, std::string_view text, C
              .confirm = std::move(confirm),
              .cancel = std::move(cancel),
              .levelId = levelId},
-            /*isDesperateBuy=*/false);
+            /*offersMoreBubbles=*/false);
 }
 
 void PurchaseConfirmUI::Show(std::string_view headline, std::string_view text, Callback confirm,
@@ -71,7 +71,7 @@ void PurchaseConfirmUI::Show(std::string_view headline, std::string_view text, C
              .confirm = std::move(confirm),
              .cancel = std::move(cancel),
              .levelId = levelId},
-            /*isDesperateBuy=*/false);
+            /*offersMoreBubbles=*/false);
 }
 
 void PurchaseConfirmUI::ShowDesperateBuyPurchase(std::string_view headline, std::string_view text,
@@ -89,20 +89,20 @@ void PurchaseConfirmUI::ShowDesperateBuyPurchase(std::string_view headline, std:
              .cancel = std::move(cancel),
              .levelId = levelId,
              .objective = std::string(objectiveText)},
-            /*isDesperateBuy=*/true);
+            /*offersMoreBubbles=*/true);
 }
 
-void PurchaseConfirmUI::ShowOffer(Offer shown, bool isDesperateBuy) {
+void PurchaseConfirmUI::ShowOffer(Offer shown, bool offersMoreBubbles) {
   FinishClosingNow();
   offer = std::move(shown);
-  SetUpControls(isDesperateBuy);
+  SetUpControls(offersMoreBubbles);
   BaseShow();
 }
 
 /// A "desperate buy" offers more bubbles to a player who is about to lose a level. It has controls of its
 /// own, whose names end in DB.
-void PurchaseConfirmUI::SetUpControls(bool isDesperateBuy) {
-  desperateBuy = isDesperateBuy;
+void PurchaseConfirmUI::SetUpControls(bool offersMoreBubbles) {
+  desperateBuy = offersMoreBubbles;
   for (const auto& layer : tutorialCharacter) layer->SetActive(desperateBuy);
   confirmButton->SetActive(!desperateBuy);
   confirmButtonDB->SetActive(desperateBuy);
@@ -123,9 +123,10 @@ void PurchaseConfirmUI::BaseShow() {
   amount->Set(offer.amount);
   image->SetSprite(offer.sprite);
   // The "desperate buy" (DB) of more bubbles has a button of its own.
-  (desperateBuy ? gemAmountDB : confirmButtonText)->Set(QIV::UI::Grouped(offer.price));
-  (desperateBuy ? currencyImageDB : currencyImage)
-      ->SetSprite(SpriteConfiguration::Instance()->GetCurrencySprite(offer.currency));
+  const auto& priceText = desperateBuy ? gemAmountDB : confirmButtonText;
+  const auto& priceIcon = desperateBuy ? currencyImageDB : currencyImage;
+  priceText->Set(QIV::UI::Grouped(offer.price));
+  priceIcon->SetSprite(SpriteConfiguration::Instance()->GetCurrencySprite(offer.currency));
   standardHardLevelSceneObjects.ToggleVisualsByLevelDifficulty(
       Backend::UserService::Instance().IsHardLevel(offer.levelId), game.Gameplay()->GameplayMode());
   metagamePfx->SetActive(game.IsMetagameActive());
@@ -193,7 +194,7 @@ void PurchaseConfirmUI::OpenGemShop() {
 void PurchaseConfirmUI::Closed() {
   ServiceLocator::GetInputService()->UnPause(this);
   offer = {};
-  SetUpControls(/*isDesperateBuy=*/false);
+  SetUpControls(/*offersMoreBubbles=*/false);
   timerContainer->SetActive(false);
   timerDuration.Reset(/*restartDirectly=*/false);
   oldDisplayedTimerNumber = -1;

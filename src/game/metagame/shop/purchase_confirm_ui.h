@@ -69,9 +69,9 @@ class PurchaseConfirmUI : public UI::UIContainer {
     int levelId = noLevel;
     std::string objective{};  // replaces the description when the countdown ends
   };
-  void ShowOffer(Offer shown, bool isDesperateBuy);
+  void ShowOffer(Offer shown, bool offersMoreBubbles);
   void BaseShow();
-  void SetUpControls(bool isDesperateBuy);
+  void SetUpControls(bool offersMoreBubbles);
   void ShowGems(int gems);
   int SecondsLeft() const;
 

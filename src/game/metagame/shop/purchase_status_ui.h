@@ -13,7 +13,7 @@ namespace QIV::UI {
 class PurchaseStatusUI : public UIContainer {
  public:
   static void Describe(Engine::Description<PurchaseStatusUI>& d);
-  /// A listener of InAppPurchaseService::OnPurchaseEnded.
+  /// A listener of InAppPurchaseService::OnShowPurchaseStatus.
   static void OnStorePurchaseEnded(ItemType item, bool success);
 
   using UIContainer::Show;

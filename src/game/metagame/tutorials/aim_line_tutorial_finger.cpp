@@ -43,11 +43,11 @@ Engine::Vec2 AimLineTutorialFinger::CurrentFingerTipUIPosition() const {
   return Engine::Vec2(ServiceLocator::GetMainCamera()->WorldToScreen(fingerTip->GetTransform().Position()));
 }
 
-// Shows and moves the finger while the tutorial shows the finger's step.
+// Shows the finger and moves the launcher's aim with it, while the tutorial explains how to aim.
 void AimLineTutorialFinger::Update() {
   if (!IsFingersTurn()) {
     Deactivate();
-  } else if (!showAimLine) {
+  } else if (!IsShowing()) {
     if (MayActivate()) Activate();
   } else if (LauncherOfTheLevel().CurrentState() == Gameplay::Launcher::LauncherState::Idle) {
     Deactivate();  // the launcher has cancelled the fake touch, as it does when the game loses the focus
@@ -91,7 +91,7 @@ void AimLineTutorialFinger::Activate() {
 }
 
 void AimLineTutorialFinger::Deactivate() {
-  if (!showAimLine) return;
+  if (!IsShowing()) return;
   showAimLine = false;
   animatorHolder->SetActive(false);
   ServiceLocator::GetInputService()->OnInputBegan().DeregisterListener(

@@ -12,6 +12,7 @@ class AimLineTutorialFinger : public Vexo::SceneBehaviour {
  public:
   static void Describe(Engine::Description<AimLineTutorialFinger>& d);
 
+  /// Whether the finger is visible, and the launcher aims where it points.
   bool IsShowing() const { return showAimLine; }
   Engine::Vec2 CurrentFingerTipUIPosition() const;
 

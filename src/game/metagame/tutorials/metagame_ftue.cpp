@@ -20,23 +20,26 @@ using FTUE::FTUEStep;
 
 ENGINE_REGISTER(MetagameFTUE, WaitForIslandFlowElementComponent);
 
-/// Tutorial steps that lead the player from the island through other screens.
+/// Tutorial steps that lead the player from the island through other screens, to a task such as buying a pet.
+/// Arrows show where to tap. After the last arrow, the player does the task.
 struct MetagameFTUE::Lesson {
-  FTUEStep first, lastArrow, last;
-  /// Whether the player has already done what the lesson asks, or can't do it now. Null for lessons that lead
-  /// to the play button, which use SkipStepsOfPassedLevels instead.
-  bool (*isDone)() = nullptr;
-  /// Continues the lesson once `isDone` is true. If `resume` is null, the rest of the lesson is skipped.
-  void (*resume)() = nullptr;
+  FTUEStep firstStep, lastArrowStep, lastStep;
+  /// Whether the player has already done the task, or can't do it now. Null for lessons that lead to the play
+  /// button, whose task is to win the level.
+  bool (*isTaskDone)() = nullptr;
+  /// Shows what comes after the task, if that was interrupted. If null, the rest of the lesson is skipped.
+  void (*continueAfterTask)() = nullptr;
 
-  bool LeadsToPlayButton() const { return !isDone; }
-  bool IsTaskDone() const { return isDone && isDone(); }
+  bool LeadsToPlayButton() const { return !isTaskDone; }
+  bool IsTaskDone() const { return isTaskDone && isTaskDone(); }
 };
 
 namespace {
 constexpr int maxTimesResumed = 3;    // a lesson that is stuck more often is skipped
 constexpr float secondsForLogin = 5;  // how long a lesson waits for the login
 constexpr int lastLevelOfFirstUpgrade = 1, lastLevelOfColors = 2;
+constexpr FTUEStep lastStepOfUpgradeLesson = FTUEStep::FinishedLevel2Step2WaitForFirstIslandUpgrade,
+                   lastStepOfColorLesson = FTUEStep::FTUEPlayLevelThreeWait;
 
 bool IsMajorBuilt(std::string_view id) {
   return IslandUpgradeService::Instance().IsUpgradeUnlocked(id, /*isMajor=*/true);
@@ -56,6 +59,9 @@ bool CannotFeed() {
   const auto* holder = ServiceLocator::GetFTUEService()->ArrowHolder(FTUE::ArrowID::MetagameUIFeedButton);
   return holder && !holder->TargetButton()->Interactable();
 }
+
+/// Plays the building animation of the upgrade again, which ends with the colour picker.
+void ReopenColourPicker(IslandUpgrade& builtUpgrade) { builtUpgrade.Upgrade(); }
 
 bool HasClaimedFreeGems() {
   std::chrono::milliseconds timeLeft{};
@@ -80,45 +86,47 @@ bool MetagameFTUE::IslandIsAtRest() {
 std::span<const MetagameFTUE::Lesson> MetagameFTUE::Lessons() {
   using Step = FTUEStep;
   static constexpr Lesson lessons[] = {
-      {.first = Step::IntroductionToThePetShop1,
-       .lastArrow = Step::IntroductionToThePetShop3,
-       .last = Step::IntroductionToThePetShop5WaitForpPetUnlockZoom,
-       .isDone = OwnsFirstPet},
-      {.first = Step::StartLevel1Step1, .lastArrow = Step::StartLevel1Step1, .last = Step::StartLevel1Step6},
-      {.first = Step::FinishedLevel2IslandUpgradeXPButton,
-       .lastArrow = Step::FinishedLevel2IslandUpgradeOrderBoard,
-       .last = Step::FinishedLevel2Step2WaitForFirstIslandUpgrade,
-       .isDone = [] { return IsMajorBuilt("major1"); },
-       .resume = ResumeFirstUpgrade},
-      {.first = Step::StartLevel2Step1,
-       .lastArrow = Step::StartLevel2Step1,
-       .last = Step::FinishedLevel2PostGameContinue},
-      {.first = Step::Customization_WaitForXPButton,
-       .lastArrow = Step::CustomizationFinishedIslandUpgradeOrderBoard,
-       .last = Step::FTUEPlayLevelThreeWait,
-       .isDone = [] { return IsMajorBuilt("major2") || !IsMajorBuilt("major1"); },
-       .resume = ResumeColorCustomization},
-      {.first = Step::FTUEPlayLevelThree,
-       .lastArrow = Step::FTUEPlayLevelThree,
-       .last = Step::StartedLevel3Step3},
-      {.first = Step::PetShopIntro2Step1,
-       .lastArrow = Step::FTUEBuySecondPet,
-       .last = Step::PetShopIntro2Step5WaitForPetUnlockZoom,
-       .isDone = OwnsSecondPet},
-      {.first = Step::FTUEPlayLevelFour,
-       .lastArrow = Step::FTUEPlayLevelFour,
-       .last = Step::StartedLevel4Step3},
-      {.first = Step::FTUEPlayLevelFive,
-       .lastArrow = Step::FTUEPlayLevelFive,
-       .last = Step::StartedLevel5Step3},
-      {.first = Step::FinishedLevel9PetFeedingButton,
-       .lastArrow = Step::FinishedLevel9PetFeedingButton,
-       .last = Step::PetFeedingTap,
-       .isDone = CannotFeed},
-      {.first = Step::FTUEFreeDailyDiamonds1,
-       .lastArrow = Step::FTUEFreeDailyDiamonds3,
-       .last = Step::FTUEFreeDailyDiamonds5,
-       .isDone = HasClaimedFreeGems},
+      {.firstStep = Step::IntroductionToThePetShop1,
+       .lastArrowStep = Step::IntroductionToThePetShop3,
+       .lastStep = Step::IntroductionToThePetShop5WaitForpPetUnlockZoom,
+       .isTaskDone = OwnsFirstPet},
+      {.firstStep = Step::StartLevel1Step1,
+       .lastArrowStep = Step::StartLevel1Step1,
+       .lastStep = Step::StartLevel1Step6},
+      {.firstStep = Step::FinishedLevel2IslandUpgradeXPButton,
+       .lastArrowStep = Step::FinishedLevel2IslandUpgradeOrderBoard,
+       .lastStep = lastStepOfUpgradeLesson,
+       .isTaskDone = [] { return IsMajorBuilt("major1"); },
+       .continueAfterTask = ResumeFirstUpgrade},
+      {.firstStep = Step::StartLevel2Step1,
+       .lastArrowStep = Step::StartLevel2Step1,
+       .lastStep = Step::FinishedLevel2PostGameContinue},
+      {.firstStep = Step::Customization_WaitForXPButton,
+       .lastArrowStep = Step::CustomizationFinishedIslandUpgradeOrderBoard,
+       .lastStep = lastStepOfColorLesson,
+       .isTaskDone = [] { return IsMajorBuilt("major2") || !IsMajorBuilt("major1"); },
+       .continueAfterTask = ResumeColorCustomization},
+      {.firstStep = Step::FTUEPlayLevelThree,
+       .lastArrowStep = Step::FTUEPlayLevelThree,
+       .lastStep = Step::StartedLevel3Step3},
+      {.firstStep = Step::PetShopIntro2Step1,
+       .lastArrowStep = Step::FTUEBuySecondPet,
+       .lastStep = Step::PetShopIntro2Step5WaitForPetUnlockZoom,
+       .isTaskDone = OwnsSecondPet},
+      {.firstStep = Step::FTUEPlayLevelFour,
+       .lastArrowStep = Step::FTUEPlayLevelFour,
+       .lastStep = Step::StartedLevel4Step3},
+      {.firstStep = Step::FTUEPlayLevelFive,
+       .lastArrowStep = Step::FTUEPlayLevelFive,
+       .lastStep = Step::StartedLevel5Step3},
+      {.firstStep = Step::FinishedLevel9PetFeedingButton,
+       .lastArrowStep = Step::FinishedLevel9PetFeedingButton,
+       .lastStep = Step::PetFeedingTap,
+       .isTaskDone = CannotFeed},
+      {.firstStep = Step::FTUEFreeDailyDiamonds1,
+       .lastArrowStep = Step::FTUEFreeDailyDiamonds3,
+       .lastStep = Step::FTUEFreeDailyDiamonds5,
+       .isTaskDone = HasClaimedFreeGems},
   };
   return lessons;
 }
@@ -128,7 +136,7 @@ const MetagameFTUE::Lesson* MetagameFTUE::CurrentLesson() const {
   if (ftueService->CurrentState() != Vexo::FTUE::FTUEService::State::FlowElementActive) return nullptr;
   const int current = ftueService->IndexOf(ftueService->CurrentlyActiveFTUEFlowStep());
   for (const Lesson& lesson : Lessons())
-    if (ftueService->IndexOf(lesson.first) <= current && current <= ftueService->IndexOf(lesson.last))
+    if (ftueService->IndexOf(lesson.firstStep) <= current && current <= ftueService->IndexOf(lesson.lastStep))
       return &lesson;
   return nullptr;
 }
@@ -169,23 +177,39 @@ bool MetagameFTUE::HasRestedLongEnough() {
 // A lesson leads the player to one task, such as buying a pet, with arrows that show where to tap. Skips the
 // steps that the player no longer needs. If something has interrupted the lesson, resumes it.
 void MetagameFTUE::ContinueLesson(const Lesson& lesson, bool hasRestedLongEnough) {
-  const FTUEStep step = ftueService->CurrentlyActiveFTUEFlowStep();
-  // A lesson about the play button is over when the player has won its level. Any other lesson only ends like
-  // this if it waits in vain for the backend or the store.
-  if (lesson.LeadsToPlayButton() || (hasRestedLongEnough && WaitsInVainForService())) {
-    ftueService->SkipStepsOfPassedLevels(Backend::UserService::Instance().CurrentLevel);
-    const bool hasSkippedSteps = ftueService->CurrentlyActiveFTUEFlowStep() != step;
+  // A lesson about the play button ends when the player has won its level. Others end like this only if they
+  // need the backend or the store: without a connection, the player can't do their task, but can play on.
+  const bool endsWithWonLevel =
+      lesson.LeadsToPlayButton() || (hasRestedLongEnough && WaitsInVainForService());
+  if (endsWithWonLevel) {
+    const bool hasSkippedSteps = SkipStepsOfWonLevels();
     if (hasSkippedSteps) return;
   }
-  // After the last arrow, the player has just done the task, and the lesson continues by itself.
-  const bool arrowsAreLeft = ftueService->IndexOf(step) <= ftueService->IndexOf(lesson.lastArrow);
-  if (arrowsAreLeft && lesson.IsTaskDone()) {
-    // A lesson with `resume` still has something to show after its arrows.
-    ftueService->SkipThrough(lesson.resume ? lesson.lastArrow : lesson.last);
+  if (ShowsArrows(lesson) && lesson.IsTaskDone()) {
+    SkipArrows(lesson);
   } else if (hasRestedLongEnough && IsStuck(lesson)) {
     secondsAtRest = 0;
     Resume(lesson);
   }
+}
+
+// Skips the steps up to the last level that the player has won. Returns whether there were any.
+bool MetagameFTUE::SkipStepsOfWonLevels() {
+  const FTUEStep stepBefore = ftueService->CurrentlyActiveFTUEFlowStep();
+  ftueService->SkipStepsOfPassedLevels(Backend::UserService::Instance().CurrentLevel);
+  return ftueService->CurrentlyActiveFTUEFlowStep() != stepBefore;
+}
+
+// False after the last arrow. By then the player has done the lesson's task, and the lesson ends by itself.
+bool MetagameFTUE::ShowsArrows(const Lesson& lesson) const {
+  const FTUEStep step = ftueService->CurrentlyActiveFTUEFlowStep();
+  return ftueService->IndexOf(step) <= ftueService->IndexOf(lesson.lastArrowStep);
+}
+
+// For a player who has done the task without the arrows. Skips the whole lesson, unless it has something to
+// show after the task.
+void MetagameFTUE::SkipArrows(const Lesson& lesson) {
+  ftueService->SkipThrough(lesson.continueAfterTask ? lesson.lastArrowStep : lesson.lastStep);
 }
 
 // Whether the current step needs the backend or the store, but the player doesn't get logged in.
@@ -198,11 +222,16 @@ bool MetagameFTUE::WaitsInVainForService() const {
 // Whether the lesson has begun, but can't continue. Call this only while the island is at rest: the lesson
 // should have opened a screen by now.
 bool MetagameFTUE::IsStuck(const Lesson& lesson) const {
-  if (ftueService->CurrentlyActiveFTUEFlowStep() == lesson.first) return false;
-  if (!ftueService->CurrentAndNextContextuals().empty()) return false;
-  if (!lesson.LeadsToPlayButton()) return true;
-  // Repeat a lesson about the play button only once, and not after the player has played a level.
-  const bool wasRepeated = timesResumed.ContainsKey(lesson.first);
+  const bool hasBegun = ftueService->CurrentlyActiveFTUEFlowStep() != lesson.firstStep;
+  const bool isHintShown = !ftueService->CurrentAndNextContextuals().empty();  // the lesson waits for its end
+  if (!hasBegun || isHintShown) return false;
+  return !lesson.LeadsToPlayButton() || MustPointToPlayButtonAgain(lesson);
+}
+
+// A lesson about the play button waits until the player wins a level. A player who has already started a
+// level needs no more arrows for that. Other players see them a second time, but not more often.
+bool MetagameFTUE::MustPointToPlayButtonAgain(const Lesson& lesson) const {
+  const bool wasRepeated = timesResumed.ContainsKey(lesson.firstStep);
   return !playedALevel && !wasRepeated;
 }
 
@@ -210,43 +239,45 @@ bool MetagameFTUE::IsStuck(const Lesson& lesson) const {
 // stuck each time.
 void MetagameFTUE::Resume(const Lesson& lesson) {
   int timesBefore = 0;
-  timesResumed.TryGetValue(lesson.first, timesBefore);
-  timesResumed.Set(lesson.first, timesBefore + 1);
+  timesResumed.TryGetValue(lesson.firstStep, timesBefore);
+  timesResumed.Set(lesson.firstStep, timesBefore + 1);
   if (timesBefore >= maxTimesResumed)
-    ftueService->SkipThrough(lesson.last);
+    ftueService->SkipThrough(lesson.lastStep);
   else if (!lesson.IsTaskDone())
-    ftueService->RewindTo(lesson.first);
-  else if (lesson.resume)
-    lesson.resume();
+    ftueService->RewindTo(lesson.firstStep);
+  else if (lesson.continueAfterTask)
+    lesson.continueAfterTask();
   else
-    ftueService->SkipThrough(lesson.last);
+    ftueService->SkipThrough(lesson.lastStep);
 }
 
 // Shows the toaster about the finished first upgrade again, unless the player has won more levels since then.
 void MetagameFTUE::ResumeFirstUpgrade() {
   if (Backend::UserService::Instance().CurrentLevel > lastLevelOfFirstUpgrade)
-    return FTUE::DurationExtensions::SetAsCompleted(FTUEStep::FinishedLevel2Step2WaitForFirstIslandUpgrade);
+    return FTUE::DurationExtensions::SetAsCompleted(lastStepOfUpgradeLesson);
   IIslandService& island = *ServiceLocator::GetGameService()->Island();
   island.ShowIslandUpgradeCompletedToaster("major1");
   island.IslandUpgradeCompletedForceInput();
 }
 
-// Continues the lesson about colours. It begins when the player has built the second major upgrade.
+// In this lesson, the player builds the second major upgrade, chooses its colour and reads a last text. Shows
+// what is still missing, or else ends the lesson.
 void MetagameFTUE::ResumeColorCustomization() {
   using Steps = FTUE::DurationExtensions;
+  constexpr FTUEStep lastText = FTUEStep::Contextual_CustomizationFirstColorChangeComplete;
+  const bool isLastTextMissing = !Steps::IsComplete(lastText);
   const bool hasAppliedColour =
       Steps::IsComplete(FTUEStep::Contextual_CustomizationFirstColorChangeApplyButton);
-  const bool hasSeenLastText = Steps::IsComplete(FTUEStep::Contextual_CustomizationFirstColorChangeComplete);
-  if (hasAppliedColour && !hasSeenLastText)
-    return Steps::Trigger(FTUEStep::Contextual_CustomizationFirstColorChangeComplete);
   IslandUpgrade* secondUpgrade =
       ServiceLocator::GetMetagameService()->IslandService()->FindUpgrade("major2", /*isMajor=*/true);
   const bool isBuilt = secondUpgrade && IsMajorBuilt("major2");
   const bool isTimeForColours = Backend::UserService::Instance().CurrentLevel <= lastLevelOfColors;
-  if (isBuilt && isTimeForColours && !hasSeenLastText)
-    return secondUpgrade->Upgrade();  // plays the building animation again, and opens the colour picker
-  // End the lesson by completing its last step.
-  Steps::SetAsCompleted(FTUEStep::FTUEPlayLevelThreeWait);
+  if (isLastTextMissing && hasAppliedColour)
+    Steps::Trigger(lastText);
+  else if (isLastTextMissing && isBuilt && isTimeForColours)
+    ReopenColourPicker(*secondUpgrade);
+  else
+    Steps::SetAsCompleted(lastStepOfColorLesson);
 }
 
 // During the main tutorial, the island's buttons ignore taps until the island has been at rest for a moment.

@@ -27,7 +27,11 @@ class MetagameFTUE : public Vexo::SceneBehaviour {
   void GrantOwedReward();
   void ContinueLesson(const Lesson& lesson, bool hasRestedLongEnough);
   bool WaitsInVainForService() const;
+  bool SkipStepsOfWonLevels();
+  bool ShowsArrows(const Lesson& lesson) const;
+  void SkipArrows(const Lesson& lesson);
   bool IsStuck(const Lesson& lesson) const;
+  bool MustPointToPlayButtonAgain(const Lesson& lesson) const;
   void Resume(const Lesson& lesson);
   static void ResumeFirstUpgrade();
   static void ResumeColorCustomization();

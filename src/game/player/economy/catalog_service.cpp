@@ -35,9 +35,8 @@ Record ReadCustomData(const vo::ItemVO& item) {
   }
 }
 
-/// Adds the reward unless it is empty or already in the list. BundledItems repeats the id of an item that is
-/// included several times, but the item's reward has the whole amount.
-void AddOnce(std::vector<Reward>& rewards, const Reward& reward) {
+/// Adds the reward unless it is empty or already in the list.
+void AddUnlessListed(std::vector<Reward>& rewards, const Reward& reward) {
   const bool isEmpty = reward.amount < 1 || reward.itemType == ItemType::Undefined;
   if (!isEmpty && std::ranges::count(rewards, reward) == 0) rewards.push_back(reward);
 }
@@ -145,7 +144,8 @@ void CatalogService::ProcessItemRewardsAndData() {
 std::vector<Reward> CatalogService::ProcessItemRewards(const vo::ItemVO& item) const {
   std::vector<Reward> rewards;
   if (!item.IsBundle) {
-    AddOnce(rewards, {ToItemType(item.ItemId), 1});
+    if (const ItemType type = ToItemType(item.ItemId); type != ItemType::Undefined)
+      rewards.push_back({type, 1});
     return rewards;
   }
   for (const auto& [code, amount] : item.BundledVirtualCurrencies)
@@ -155,7 +155,9 @@ std::vector<Reward> CatalogService::ProcessItemRewards(const vo::ItemVO& item) c
   return rewards;
 }
 
-/// Adds the reward for one of the items in `bundle`. If this item is a bundle, too, adds its contents.
+/// Adds the reward for one of the items in `bundle`. If this item is a bundle, too, adds its contents. A
+/// bundle that contains an item three times lists its id three times. The item's reward is only added once,
+/// with the amount 3.
 void CatalogService::AddBundledItem(std::vector<Reward>& rewards, const vo::ItemVO& bundle,
                                     const std::string& itemId) const {
   const vo::ItemVO* item = GetItem(itemId);
@@ -164,13 +166,13 @@ void CatalogService::AddBundledItem(std::vector<Reward>& rewards, const vo::Item
                                 ", which is missing from the catalog");
   if (!item->BundledItems.empty()) {
     for (const std::string& innerId : item->BundledItems)
-      AddOnce(rewards, {ToItemType(innerId), CountInBundle(*item, innerId)});
+      AddUnlessListed(rewards, {ToItemType(innerId), CountInBundle(*item, innerId)});
   } else if (item->IsPet()) {
     // Nobody owns a pet twice, so the amount of its reward says instead which pet it is.
     const int petNumber = static_cast<int>(QIV::ItemTypeStringExtension::ToPetId(itemId));
-    AddOnce(rewards, {ItemType::Pet, petNumber, itemId});
+    AddUnlessListed(rewards, {ItemType::Pet, petNumber, itemId});
   } else {
-    AddOnce(rewards, {ToItemType(itemId), CountInBundle(bundle, itemId), itemId});
+    AddUnlessListed(rewards, {ToItemType(itemId), CountInBundle(bundle, itemId), itemId});
   }
 }
 
@@ -211,9 +213,11 @@ QIV::Reward GetPetBonusItem(const QIV::PetItem& pet) { return BonusItemOfRarity(
 std::vector<PetId> GetPetIdsByRarity(PetRarity rarity) {
   const CatalogService& catalog = CatalogService::Instance();
   std::vector<PetId> pets;
-  for (const vo::ItemVO& item : catalog.Items())
-    if (const vo::PetData& pet = catalog.GetPetItemData(item.ItemId); item.IsPet() && pet.rarity == rarity)
-      pets.push_back(pet.id);
+  for (const vo::ItemVO& item : catalog.Items()) {
+    if (!item.IsPet()) continue;
+    const vo::PetData& pet = catalog.GetPetItemData(item.ItemId);
+    if (pet.rarity == rarity) pets.push_back(pet.id);
+  }
   return pets;
 }
 

@@ -194,7 +194,8 @@ void InventoryService::LoadCacheFromDisk() {
     Engine::FromJsonText(cache, json);
     UpdateInventory(std::move(cache));
   });
-  // If a listener of UpdateInventory has thrown, the inventory is already filled.
+  // Read also catches exceptions of the listeners that UpdateInventory calls, and then returns Damaged. By
+  // then, the inventory is already filled.
   if (result == QIV::Backend::CacheFile::ReadResult::Damaged) Clear();
 }
 

@@ -74,22 +74,32 @@ void LivesService::AddLives(int amount, bool updateExistingPlayFabSetLivesAction
 
 void LivesService::ConsumeLives(int amount) { AddLives(-amount); }
 
-/// Sends the old countedAt, so that the backend ignores the life if the number of lives has changed since.
+/// The backend gets the time of the last change with the life. So it ignores the life if it knows of a newer
+/// change.
 void LivesService::ReturnLife() {
   if (HasUnlimitedLives()) return;
   AddRechargedLives();
-  SetLivesKeepingCountedAt(Lives.Value() + 1);
+  SetLivesKeepingChangeTime(Lives.Value() + 1);
   SendLivesToBackend();
 }
 
 void LivesService::SetLives(int amount, SetOptions options) {
-  const int before = Lives.Value(), after = std::clamp(amount, 0, maxLives);
+  const int newLives = std::clamp(amount, 0, maxLives);
+  SetNextLifeGain(newLives, /*useBackendsCountdown=*/options.calculateNextLifeGainThroughInventory);
+  // The backend has its own number of lives. It compares the times, and keeps the newer number.
+  lastChangeAt = Vexo::DateUtilities::GetCurrentTimestamp();
+  Lives.Set(newLives);
+  InventoryService::Instance().CacheToDiskDeferred();
+  if (!options.skipPlayFabUpdate) SendLivesToBackend();
+}
+
+/// Sets the time when the next life will have recharged. Called before `Lives` changes to `newLives`.
+void LivesService::SetNextLifeGain(int newLives, bool useBackendsCountdown) {
+  const int before = Lives.Value(), after = newLives;
   const Vexo::DateTime now = QIV::ServerNow();
   const seconds timePerLife(RechargeRateInSeconds());
   const vo::CurrencyVO* currency = InventoryService::Instance().GetCurrency(CurrencyCode);
-
-  // Set the time when the next life will have recharged.
-  if (options.calculateNextLifeGainThroughInventory && currency)  // use the backend's countdown
+  if (useBackendsCountdown && currency)
     nextLifeGain = now + seconds(currency->SecondsToRecharge);
   else if (before == maxLives && after < maxLives)  // the first life begins to recharge
     nextLifeGain = now + timePerLife;
@@ -97,21 +107,18 @@ void LivesService::SetLives(int amount, SetOptions options) {
     nextLifeGain = now - seconds(1);
   else if (nextLifeGain < now && before < after)  // lives have recharged: wait for the one after them
     nextLifeGain += timePerLife * (after - before);
-
-  // The backend has its own number of lives. It compares the times, and keeps the newer number.
-  countedAt = Vexo::DateUtilities::GetCurrentTimestamp();
-  Lives.Set(after);
-  InventoryService::Instance().CacheToDiskDeferred();
-  if (!options.skipPlayFabUpdate) SendLivesToBackend();
 }
 
 void LivesService::RecalculateLives(bool calculateLocalOnly) {
-  // While a PlayFabSetLivesAction is queued, the number of lives in the inventory is out of date.
-  const int amount = InventoryService::Instance().GetCurrencyAmount(CurrencyCode);  // -1 if unknown
-  if (!calculateLocalOnly && amount >= 0 && !IsSetLivesActionQueued())
-    SetLives(amount, {.skipPlayFabUpdate = true, .calculateNextLifeGainThroughInventory = true});
-  else if (!HasUnlimitedLives() && AddRechargedLives())
-    SendLivesToBackend();
+  const int backendsLives = InventoryService::Instance().GetCurrencyAmount(CurrencyCode);  // -1 if unknown
+  // While a PlayFabSetLivesAction is queued, the backend doesn't know the newest number yet.
+  const bool mayUseBackendsLives = !calculateLocalOnly && backendsLives >= 0 && !IsSetLivesActionQueued();
+  if (mayUseBackendsLives)
+    return SetLives(backendsLives,
+                    {.skipPlayFabUpdate = true, .calculateNextLifeGainThroughInventory = true});
+  if (HasUnlimitedLives()) return;
+  const bool haveLivesRecharged = AddRechargedLives();
+  if (haveLivesRecharged) SendLivesToBackend();  // `calculateLocalOnly` only says where the number comes from
 }
 
 /// Adds the recharged lives locally, and returns whether there were any. Returns false until the number of
@@ -124,16 +131,16 @@ bool LivesService::AddRechargedLives() {
   // One life was due at that time, and one more has recharged in each period since.
   const double rechargedLives = std::floor(secondsOverdue / RechargeRateInSeconds()) + 1;
   const double newTotal = std::min<double>(Lives.Value() + rechargedLives, maxLives);
-  // This also sets when the next life is due. Only countedAt stays, as the backend recharges lives, too.
-  SetLivesKeepingCountedAt(static_cast<int>(newTotal));
+  SetLivesKeepingChangeTime(static_cast<int>(newTotal));  // also sets when the next life is due
   return true;
 }
 
-/// For lives that have recharged or are returned. They don't count as a new change, so countedAt stays.
-void LivesService::SetLivesKeepingCountedAt(int amount) {
-  const std::int64_t countedBefore = countedAt;
+/// For lives that have recharged or are returned: they don't count as a change by the player. Otherwise, they
+/// could replace a newer number on the backend that comes from another device.
+void LivesService::SetLivesKeepingChangeTime(int amount) {
+  const std::int64_t changeTime = lastChangeAt;
   SetLives(amount, {.skipPlayFabUpdate = true});
-  countedAt = countedBefore;
+  lastChangeAt = changeTime;
 }
 
 /// Limits the wait to one recharge period: nextLifeGain may have been set while the clock was wrong.
@@ -143,7 +150,7 @@ void LivesService::LimitWaitForNextLife() {
 
 void LivesService::SendLivesToBackend() {
   ActionService::Instance().ExecuteImmediate(
-      util::ActionFactory::CreateActionForVO(action::vo::PlayFabSetLivesVO{Lives.Value(), countedAt}));
+      util::ActionFactory::CreateActionForVO(action::vo::PlayFabSetLivesVO{Lives.Value(), lastChangeAt}));
 }
 
 /// Takes the lives from the new inventory.
@@ -160,7 +167,7 @@ void LivesService::RestoreLives(const vo::CurrencyVO& cached) {
   const std::int64_t timestamp = std::clamp<std::int64_t>(cached.NextGainTimestamp, 0, latestTimestamp);
   nextLifeGain = Vexo::DateUtilities::ConvertFromUnixTimestamp(
       Vexo::DateUtilities::CheckTimestampAndAdjustForNewTimeProvider(timestamp, /*isUtc=*/true));
-  countedAt = cached.CountedAt;
+  lastChangeAt = cached.CountedAt;
   Lives.Set(std::clamp(cached.Amount, 0, maxLives));
 }
 
@@ -171,7 +178,7 @@ void LivesService::OnInventoryCacheToDisk() {
   // Round up, so that no life recharges here earlier than on the backend.
   currency->NextGainTimestamp =
       Vexo::DateUtilities::ConvertToUnixTimestamp(std::chrono::ceil<seconds>(nextLifeGain));
-  currency->CountedAt = countedAt;
+  currency->CountedAt = lastChangeAt;
   currency->Amount = Lives.Value();
 }
 

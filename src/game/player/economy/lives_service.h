@@ -74,7 +74,8 @@ class LivesService : public Vexo::Singleton<LivesService> {
   void OnInventoryCacheToDisk();
   void ApplicationPause(bool pause);
   bool AddRechargedLives();
-  void SetLivesKeepingCountedAt(int amount);
+  void SetNextLifeGain(int newLives, bool useBackendsCountdown);
+  void SetLivesKeepingChangeTime(int amount);
   void LimitWaitForNextLife();
   void SendLivesToBackend();
 
@@ -83,7 +84,7 @@ class LivesService : public Vexo::Singleton<LivesService> {
   Vexo::DateTime nextLifeGain = Vexo::minDateTime;
   /// The time when the player last gained or used a life, or when the backend last sent the number of lives.
   /// Recharged lives don't change this time, as the backend recharges them, too.
-  std::int64_t countedAt = 0;
+  std::int64_t lastChangeAt = 0;
   std::vector<std::string> sendLivesAppInviteProccessdForRequests;
 };
 

@@ -12,11 +12,14 @@ namespace com::kvib::qiv::model {
 
 namespace {
 constexpr const char* crashReportTitle = "LoadUserIslandUpgradeDataFromDisk";
-/// The salt of SAVE_FILE, and also the password of SAVE_FILE_OLD, which is encrypted.
 constexpr QIV::Backend::CacheFile::Salt islandFileSalt{"island_upgrades_password",
                                                        "Kettle8Mist2Lantern1Hush7Clover9"};
 
 std::string OldFilePath() { return Engine::Files::DataFolder() + '/' + IslandUpgradeModel::SAVE_FILE_OLD; }
+/// Old versions of the game encrypted their file, with a password that is now the salt of SAVE_FILE.
+std::string OldFilePassword() {
+  return Platform::ServiceSettings::Text(islandFileSalt.setting, islandFileSalt.fallback);
+}
 }  // namespace
 
 IslandUpgradeModel::IslandUpgradeModel() : file(SAVE_FILE, islandFileSalt, crashReportTitle) {}
@@ -78,19 +81,17 @@ void IslandUpgradeModel::LoadUserIslandUpgradeDataFromDisk() {
   }
 }
 
-/// Loads the progress from SAVE_FILE_OLD, and writes it to SAVE_FILE. Does nothing if the old file can't be
-/// read.
+/// Loads the progress from SAVE_FILE_OLD, and writes it to SAVE_FILE.
 void IslandUpgradeModel::ConvertOldFile() {
   try {
-    const std::string password =
-        Platform::ServiceSettings::Text(islandFileSalt.setting, islandFileSalt.fallback);
     const std::optional<std::string> json =
-        lib::util::FileHelper::ReadEncryptedJsonFile(OldFilePath(), password);
+        lib::util::FileHelper::ReadEncryptedJsonFile(OldFilePath(), OldFilePassword());
     if (!json) return;
     SetUserIslandUpgradeDataJson(*json);
     SaveUserIslandUpgradeDataToDisk();
   } catch (const std::exception& fault) {
     Platform::ReportCrash(crashReportTitle, fault.what(), Engine::StackOfThrow());
+    // Without data on this device, the next login imports the backend's upgrades.
     userIslandUpgradeData.reset();
   }
 }

@@ -151,7 +151,8 @@ void UserData::LoadOnlineData(const OnlineData& data) {
   hasRated = data.hasRatedUs;
 }
 
-/// `Fields` uses the members' names as keys, and `Key` gives a member another key.
+/// `Fields` uses the members' names as keys, and `Key` gives a member another key. They alternate only to
+/// keep the order in which the file has always listed its keys. A new member may stand anywhere.
 void UserData::SaveData::Describe(Engine::Description<SaveData>& d) {
   using T = SaveData;
   d.Fields<&T::facebookToken, &T::targetUnlimitedLivesDateTime, &T::currentLevel, &T::currentIsland>()

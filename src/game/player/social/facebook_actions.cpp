@@ -34,8 +34,8 @@ void FacebookLoginAction::Send() {
   const auto token = SocialClient().CurrentToken();
   if (TimeLeft(token).count() <= 0) return LogIn();
   // Refresh a token that was just restored, or that expires soon.
-  if (!hadValidToken || TimeLeft(token) < refreshBeforeExpiration) RefreshToken();
-  Succeed(*token);
+  if (!hadValidToken || TimeLeft(token) < refreshBeforeExpiration) StartTokenRefresh();
+  Succeed(*token);  // doesn't wait for the refresh, as this token is still valid
 }
 
 /// The Facebook client may have lost its token since this action was created. Then this gives the client the
@@ -60,7 +60,7 @@ void FacebookLoginAction::LogIn() {
 }
 
 /// Extends the time for which the token is valid. If that fails, the next login tries again.
-void FacebookLoginAction::RefreshToken() {
+void FacebookLoginAction::StartTokenRefresh() {
   const auto refresh = std::make_shared<FacebookRefreshTokenAction>();
   refresh->OnDone().RegisterListener([](const SocialResult& result) {
     const auto& token = SocialClient().CurrentToken();

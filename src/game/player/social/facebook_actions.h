@@ -28,7 +28,7 @@ class FacebookLoginAction : public QIV::Backend::ActionBase<Platform::SocialToke
   void Send() override;
   void RestoreLostToken();
   void LogIn();
-  void RefreshToken();
+  void StartTokenRefresh();
 
   vo::FacebookLoginVO record;
 };

@@ -123,6 +123,18 @@ void ExtendUnlimitedLives(const Platform::Receipt& receipt) {
   user.TryUpdateUnlimitedLivesTargetDate(Vexo::ParseDateTime(Engine::Settings::Text(livesEndKey)));
 }
 
+/// The purchase is complete, but the player no longer waits for it, for example after a restart.
+void ShowLateSuccess(const std::string& productId) {
+  DataCortexTrackingService::Instance().SendTransactionRestoredEvent(productId);
+  ShowStoreNotice(Bank::DelayedPurchaseSuccessfulHeader(), Bank::DelayedPurchaseSuccessfulMessage());
+}
+
+/// For events whose listeners only wait for one purchase.
+void CallAndRemoveListeners(EventList<>& event) {
+  event.CallListeners();
+  event.Clear();
+}
+
 /// Tells ApplyInventory which request it gets an answer to.
 BackendService::InventoryAnswer AnswerTo(const RedeemReceiptAction& action) {
   // ActionService notices by itself whether the inventory has changed since this action was sent. So
@@ -134,15 +146,19 @@ BackendService::InventoryAnswer AnswerTo(const RedeemReceiptAction& action) {
 // ---- products
 
 void InAppPurchaseService::Finalize() {
-  if (hasSentProducts) return;
-  hasSentProducts = true;
+  if (isStoreStarted) return;
+  isStoreStarted = true;  // until OnInitializeFailed is called
+  Store().Initialize(ProductsToSell(), this);
+}
+
+std::vector<Platform::ProductDefinition> InAppPurchaseService::ProductsToSell() const {
   std::vector<Platform::ProductDefinition> products;
   for (const ItemVO& item : CatalogService::Instance().Items())
     if (item.ItemClass == InAppPurchaseItemClass) products.push_back(DefinitionOf(item));
   // Also sell the products from AddProduct, unless the catalog contains them, too.
   for (const Platform::ProductDefinition& added : addedProducts)
     if (!std::ranges::count(products, added.id, &Platform::ProductDefinition::id)) products.push_back(added);
-  Store().Initialize(products, this);
+  return products;
 }
 
 void InAppPurchaseService::OnInitialized() {
@@ -151,7 +167,7 @@ void InAppPurchaseService::OnInitialized() {
 }
 
 void InAppPurchaseService::OnInitializeFailed(const std::string& reason) {
-  hasSentProducts = false;  // so that Finalize can be called again
+  isStoreStarted = false;  // so that the next call of Finalize tries again
   Engine::Log::Info("InAppPurchaseService: Initialization failed: " + reason);
 }
 
@@ -196,11 +212,11 @@ InAppPurchase* InAppPurchaseService::FindPurchaseByOrder(std::string_view orderI
   return nullptr;
 }
 
-/// Removes the purchase from the pending ones, and tells the listeners.
-void InAppPurchaseService::FinishPurchase(const InAppPurchase* purchase) {
-  const InAppPurchase finished = *purchase;
-  pendingPurchases.erase(pendingPurchases.begin() + (purchase - pendingPurchases.data()));
-  OnPurchaseFinished.CallListeners(finished);
+/// Also deletes `purchase`, which is an element of the list of pending purchases.
+void InAppPurchaseService::RemoveFromPending(const InAppPurchase& purchase) {
+  const InAppPurchase copy = purchase;
+  pendingPurchases.erase(pendingPurchases.begin() + (&purchase - pendingPurchases.data()));
+  OnPurchaseFinished.CallListeners(copy);
 }
 
 // ---- paying
@@ -259,20 +275,20 @@ void InAppPurchaseService::OnPurchaseFailed(const std::string& productId, Platfo
 }
 
 /// Shows no message, as the player has cancelled the purchase.
-void InAppPurchaseService::PurchaseCancelled(InAppPurchase& purchase) {
-  ClearPurchase();  // ends the player's waiting
-  FinishPurchase(&purchase);
+void InAppPurchaseService::PurchaseCancelled(const InAppPurchase& purchase) {
+  ClearPurchase();  // only ends the player's waiting: the purchase is still pending
+  RemoveFromPending(purchase);
   OnPurchaseFailedEvent.CallListeners();
 }
 
 /// A paid purchase stays pending until the backend has granted it.
 void InAppPurchaseService::PurchaseFailed(InAppPurchase& purchase) {
-  ClearPurchase();  // hides the spinner, and removes the listeners for a success
+  ClearPurchase();  // only ends the player's waiting: the purchase is still pending
   if (purchase.IsPaid()) {
     purchase.playerIsWaiting = false;
     ShowStoreNotice(Bank::DelayedPurchaseHeader(), Bank::DelayedPurchaseMessage());
   } else {
-    FinishPurchase(&purchase);
+    RemoveFromPending(purchase);
     ShowFailure();
   }
   OnPurchaseFailedEvent.CallListeners();
@@ -281,10 +297,10 @@ void InAppPurchaseService::PurchaseFailed(InAppPurchase& purchase) {
 /// Opens the purchase status screen, which says that the purchase has failed.
 void InAppPurchaseService::ShowFailure() {
   constexpr ItemType ignoredItem = ItemType::Pet;  // the screen only shows the item of a successful purchase
-  OnPurchaseEnded.CallListeners(ignoredItem, /*success=*/false);
+  OnShowPurchaseStatus.CallListeners(ignoredItem, /*success=*/false);
 }
 
-/// Ends the player's waiting. The purchase itself may still be pending.
+/// Ends the player's waiting. Despite the name, the purchase itself may still be pending.
 void InAppPurchaseService::ClearPurchase() {
   HideSpinner();
   OnPurchaseSuccessful.Clear();
@@ -336,39 +352,40 @@ void InAppPurchaseService::CompletePurchase(const Platform::Receipt& receipt) {
   const InAppPurchase* purchase = FindPurchaseByOrder(receipt.orderId);
   if (!purchase) return;
   const bool playerIsWaiting = purchase->playerIsWaiting;
-  FinishPurchase(purchase);  // deletes `purchase`
+  RemoveFromPending(*purchase);  // deletes `purchase`
   if (receipt.productId == BackendSettings::UNLIMITED_LIVES_PLAYFAB_ID) ExtendUnlimitedLives(receipt);
   TrackPurchase(receipt.productId, /*success=*/true);
   if (playerIsWaiting) {
     HideSpinner();
-    OnPurchaseSuccessful.CallListeners();
-    OnPurchaseSuccessful.Clear();  // its listeners only wait for one purchase
+    CallAndRemoveListeners(OnPurchaseSuccessful);
   } else {
     RecordLatePromotion(receipt.productId);
   }
   // Save first: the store doesn't send a confirmed order again.
   UserService::Instance().SaveUserData();
   Store().ConfirmPurchase(receipt.orderId);
-
-  if (playerIsWaiting) {
-    OnPurchaseEnded.CallListeners(MainContent(CatalogService::Instance().GetItem(receipt.productId)),
-                                  /*success=*/true);
-    OnPurchaseGotConfirmed.CallListeners();
-    OnPurchaseGotConfirmed.Clear();  // its listeners, too, only wait for one purchase
-  } else {
-    DataCortexTrackingService::Instance().SendTransactionRestoredEvent(receipt.productId);
-    ShowStoreNotice(Bank::DelayedPurchaseSuccessfulHeader(), Bank::DelayedPurchaseSuccessfulMessage());
-  }
+  if (playerIsWaiting)
+    ShowSuccess(receipt.productId);
+  else
+    ShowLateSuccess(receipt.productId);
 }
 
-/// Called when the backend has refused the receipt. If another account has already received the items,
-/// confirms the order, so that the store doesn't send it again.
+/// Opens the purchase status screen, and then tells the listeners that the order is confirmed.
+void InAppPurchaseService::ShowSuccess(const std::string& productId) {
+  const ItemType content = MainContent(CatalogService::Instance().GetItem(productId));
+  OnShowPurchaseStatus.CallListeners(content, /*success=*/true);
+  CallAndRemoveListeners(OnPurchaseGotConfirmed);
+}
+
+/// Called when the backend has refused the receipt, so that the player gets nothing.
 void InAppPurchaseService::RejectPurchase(const Platform::Receipt& receipt, const std::string& status) {
   const InAppPurchase* purchase = FindPurchaseByOrder(receipt.orderId);
   if (!purchase) return;
   const bool playerIsWaiting = purchase->playerIsWaiting;
-  FinishPurchase(purchase);  // deletes `purchase`
+  RemoveFromPending(*purchase);  // deletes `purchase`
   Platform::ReportCrash("In app purchase refused: " + status, "IAP refused for " + receipt.productId);
+  // The store sends an order again until it is confirmed. That makes no sense if another account has already
+  // received the items.
   if (status == "ReceiptAlreadyUsed") Store().ConfirmPurchase(receipt.orderId);
   if (!playerIsWaiting) return;
   ClearPurchase();  // ends the player's waiting

@@ -41,15 +41,15 @@ class InAppPurchaseService : public Vexo::Singleton<InAppPurchaseService>, publi
   EventList<const InAppPurchase&> OnPurchaseFinished{1};
   /// Called to open the purchase status screen, but not if the player has cancelled. `item` is Coins, Lives
   /// or Diamonds. If `success` is false, ignore `item`.
-  EventList<ItemType /*item*/, bool /*success*/> OnPurchaseEnded{1};
+  EventList<ItemType /*item*/, bool /*success*/> OnShowPurchaseStatus{1};
 
   /// Adds a product that isn't in the catalog. Call this before Finalize. The product's price comes from the
   /// store.
   void AddProduct(std::string productId, Platform::ProductType type) {
     addedProducts.push_back({.id = std::move(productId), .type = type});
   }
-  /// Starts the store: tells it which products the game sells. The store then calls OnInitialized or
-  /// OnInitializeFailed. Load the catalog first. After a failure, this function may be called again.
+  /// Despite the name, starts the store: tells it which products the game sells. The store then calls
+  /// OnInitialized or OnInitializeFailed. Load the catalog first. After a failure, call this function again.
   void Finalize();
   bool IsInitialized() const { return initialized; }
   bool IsAllowedToMakePurchase() const { return pendingPurchases.empty(); }
@@ -71,24 +71,26 @@ class InAppPurchaseService : public Vexo::Singleton<InAppPurchaseService>, publi
   void ProcessPurchase(const Platform::Receipt& receipt) override;
   void OnPurchaseFailed(const std::string& productId, Platform::PurchaseFailure reason) override;
 
+  std::vector<Platform::ProductDefinition> ProductsToSell() const;
   const Platform::Product* FindProduct(std::string_view productId) const;
   InAppPurchase* FindUnpaidPurchase(std::string_view productId);
   InAppPurchase* FindPurchaseByOrder(std::string_view orderId);
-  void FinishPurchase(const InAppPurchase* purchase);
+  void RemoveFromPending(const InAppPurchase& purchase);
   void ShowSpinnerUntilTimeout();
   Engine::Routine WaitForTimeout();
   void PurchaseFailed(InAppPurchase& purchase);
-  void PurchaseCancelled(InAppPurchase& purchase);
+  void PurchaseCancelled(const InAppPurchase& purchase);
   void ShowFailure();
   void ClearPurchase();
   void HideSpinner();
 
   void Redeem(const Platform::Receipt& receipt);
   void CompletePurchase(const Platform::Receipt& receipt);
+  void ShowSuccess(const std::string& productId);
   void RejectPurchase(const Platform::Receipt& receipt, const std::string& status);
   void TrackPurchase(const std::string& productId, bool success) const;
 
-  bool hasSentProducts = false, initialized = false;
+  bool isStoreStarted = false, initialized = false;
   std::vector<Platform::ProductDefinition> addedProducts;
   std::vector<InAppPurchase> pendingPurchases;
   Engine::RoutineHandle timeoutRoutine;

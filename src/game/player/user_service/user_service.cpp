@@ -66,6 +66,19 @@ UserService::UserService()
 
 void UserService::Initialize() {
   if (isUserServiceInitDone) return;
+  ListenToOtherServices();
+  InitialiseDeviceRelatedData();
+  ReadUserDataFromFile();
+  SetCurrenciesToInventoryValues();                 // the save file doesn't contain the balances
+  IslandToasterTalkingHeads.DeserializeFromDisk();  // who speaks when an upgrade is built
+  UpdatePreGameBoosters();
+  isUserServiceInitDone = true;  // from now on, the game may save
+  // After a crash, the action queue may contain a newer save than the file.
+  LoadProgressOfQueuedSave();
+  UpdateEnergySaverMode();
+}
+
+void UserService::ListenToOtherServices() {
   InventoryService::Instance().OnInventoryCacheToDisk.RegisterListener(
       Listen<&UserService::OnInventoryCacheToDisk>(this));
   CatalogService::Instance().OnCatalogUpdated.RegisterListener(
@@ -73,16 +86,6 @@ void UserService::Initialize() {
   ConfirmUI::OnSoftNotificationOptIn().RegisterListener(Listen<&UserService::OnSoftNotificationOptIn>(this));
   TimeProviderService::Instance().EventOnNtpSyncDone().RegisterListener(
       Listen<&UserService::LimitNextFeeding>(this));
-
-  InitialiseDeviceRelatedData();
-  ReadUserDataFromFile();
-  SetCurrenciesToInventoryValues();
-  IslandToasterTalkingHeads.DeserializeFromDisk();
-  UpdatePreGameBoosters();
-  isUserServiceInitDone = true;
-
-  LoadProgressOfQueuedSave();  // may save, which isn't possible before isUserServiceInitDone
-  UpdateEnergySaverMode();
 }
 
 void UserService::RegisterOnApplicationEvents() {

@@ -271,13 +271,18 @@ class UserService : public Vexo::Singleton<UserService>, public UserData {
   void ForgetRecord();
   void ForgetProgressInServices();
 
+  void ListenToOtherServices();
   bool WriteUserData(bool onlySaveOffline);
+  bool WriteFiles(std::int64_t savedAt, const Vexo::FTUE::FTUEStepSaveData& tutorials);
+  void CommitAccountChange();
   void QueueUpload(std::int64_t savedAt, const Vexo::FTUE::FTUEStepSaveData& tutorials);
   void LateUpdateSaving();
   void ReadSaveData(std::string_view json);
   void LoadProgressOfQueuedSave();
   void ForgetDamagedSaveData();
-  void LoadTimers(const SharedUserData& data);
+  void LoadFeeding(const SharedUserData& data);
+  void LoadFeedingTimes(const SharedUserData& data);
+  void LoadDayCounters(const SharedUserData& data);
   void LimitNextFeeding();
   void ReadFacebookToken();
   void WriteFacebookToken();
@@ -286,7 +291,7 @@ class UserService : public Vexo::Singleton<UserService>, public UserData {
   void ImportTitleData(const CombinedInfo& info);
   void ImportIslandUpgrades(const CombinedInfo& info, bool compareScores);
   void ImportOnlineData(const std::string& json, bool forcePlayfabDataCopy);
-  bool IsNewerThanRecord(std::int64_t savedAt) const;
+  bool IsAtLeastAsNewAsRecord(std::int64_t savedAt) const;
   void InitializeAds();
 
   void AssignPetsToIslands(bool upload);
@@ -296,11 +301,12 @@ class UserService : public Vexo::Singleton<UserService>, public UserData {
   void LinkAfterLogin(const Platform::SocialToken& token, const Action& afterLinking,
                       const Vexo::SpinnerToken& spinner);
   std::uint32_t PetPrice(std::string_view petItemId) const;
+  void AddXPOfPet(PetId pet);
   void OnInventoryCacheToDisk();
   void OnInventoryUpdated(InventoryService::Update update);
   Vexo::Fresh<int>* Balance(ItemType currency);
   void AddToLocalBalance(ItemType currency, std::int64_t amount);
-  void SetToBackendBalance(ItemType currency, bool status, int balance);
+  void SetToBackendBalance(ItemType currency, bool wasAccepted, int balance);
   void ConsumeBalance(ItemType currency, int amount, BalanceCallback onDone, ErrorCallback onFail);
 
   bool isUserServiceInitDone = false;

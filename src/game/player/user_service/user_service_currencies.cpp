@@ -79,6 +79,18 @@ bool MaySpendOrShowNotice(ItemType currency) {
   return false;
 }
 
+/// Whether the backend's answer to a change of this balance may lack other changes. Then the answer to the
+/// last change brings the right balance.
+bool IsAnswerOutdated(ItemType currency) {
+  const ActionService& actions = ActionService::Instance();
+  const bool isChangeQueued = actions.IsInQueue<PlayFabConsumeCurrencyAction>() ||
+                              (currency == ItemType::Coins && actions.IsInQueue<PlayFabAddCoinsAction>()) ||
+                              (currency == ItemType::XP && actions.IsInQueue<PlayFabAddXPAction>());
+  const bool isRewardBeingClaimed = !actions.Running<PlayFabClaimRewardAction>().empty();
+  // Requests can overtake each other. Then an older balance arrives after a newer one.
+  return isChangeQueued || isRewardBeingClaimed || actions.AnswerMayLackInventoryChange();
+}
+
 }  // namespace
 
 /// Null for anything but coins, gems and XP.
@@ -98,19 +110,10 @@ void UserService::AddToLocalBalance(ItemType currency, std::int64_t amount) {
   InventoryService::Instance().CacheToDiskDeferred();
 }
 
-/// Sets the balance to the one that the backend has sent, unless other changes are queued: the answer to the
-/// last change has the right balance. `status` is false if the backend has refused the change.
-void UserService::SetToBackendBalance(ItemType currency, bool status, int balance) {
-  if (!status) return;
-  const ActionService& actions = ActionService::Instance();
-  const bool isOutdated = actions.IsInQueue<PlayFabConsumeCurrencyAction>() ||
-                          // `balance` may or may not include the rewards of claims that are still running.
-                          !actions.Running<PlayFabClaimRewardAction>().empty() ||
-                          // `balance` may lack a change that has ended in the meantime.
-                          actions.AnswerMayLackInventoryChange() ||
-                          (currency == ItemType::Coins && actions.IsInQueue<PlayFabAddCoinsAction>()) ||
-                          (currency == ItemType::XP && actions.IsInQueue<PlayFabAddXPAction>());
-  if (isOutdated) return;
+/// Sets the balance to the one that the backend has sent as its answer to a change. `wasAccepted` is false if
+/// the backend has refused the change.
+void UserService::SetToBackendBalance(ItemType currency, bool wasAccepted, int balance) {
+  if (!wasAccepted || IsAnswerOutdated(currency)) return;
   Balance(currency)->Set(balance);
   InventoryService::Instance().CacheToDiskDeferred();
 }
@@ -250,19 +253,23 @@ void UserService::PurchaseItem(int price, std::variant<ItemType, PetId> item, It
 
 /// Buys the pet. The balances on this device change when the backend has confirmed the purchase.
 void UserService::PurchasePet(const ItemVO& pet, ItemsCallback onDone, ErrorCallback onError) {
-  const auto onPurchased = [this, cost = GetItemPriceAndCurrency(pet),
-                            id = ItemTypeStringExtension::ToPetId(pet.ItemId),
+  const std::uint32_t priceInCoins = GetItemPriceAndCurrency(pet).price;  // a pet never costs gems
+  const auto onPurchased = [this, priceInCoins, id = ItemTypeStringExtension::ToPetId(pet.ItemId),
                             onDone = std::move(onDone)](const ItemInstances& items) {
-    // The backend sells pets only for coins.
-    if (cost.currency == ItemType::Coins) AddToLocalBalance(ItemType::Coins, -std::int64_t{cost.price});
-    // Add the XP that comes with the pet.
-    const CatalogService& catalog = CatalogService::Instance();
-    if (const ItemVO* bundle = catalog.GetItem(Data::PetData::PetIdExtension::ToPlayfabBundleId(id)))
-      for (const std::string& item : bundle->BundledItems)
-        ProcessItemPurchaseVirtualCurrencies(catalog.GetItem(item));
+    AddToLocalBalance(ItemType::Coins, -std::int64_t{priceInCoins});
+    AddXPOfPet(id);
     if (onDone) onDone(items);
   };
   SendRequest(PlayFabPurchasePetVO{pet.ItemId}, onPurchased, PullInventoryThen(std::move(onError)));
+}
+
+/// Adds the XP that comes with a bought pet. The pet and the XP are items of the same bundle.
+void UserService::AddXPOfPet(PetId pet) {
+  const CatalogService& catalog = CatalogService::Instance();
+  const ItemVO* bundle = catalog.GetItem(Data::PetData::PetIdExtension::ToPlayfabBundleId(pet));
+  if (!bundle) return;
+  for (const std::string& itemId : bundle->BundledItems)
+    ProcessItemPurchaseVirtualCurrencies(catalog.GetItem(itemId));
 }
 
 /// Some items contain coins, gems or XP. Adds these to the balances on this device. The backend has already

@@ -63,7 +63,7 @@ void UserService::LinkAfterLogin(const Platform::SocialToken& token, const Actio
 }
 
 void UserService::LogoutFromFacebook(Action onDone) {
-  // The logout waits in the queue until the game is logged in to the backend.
+  // Without a login to the backend, ExecuteImmediate only queues the logout. So log in again first.
   if (auto* backend = ServiceLocator::GetBackendService()) backend->ReLoginToPlayFab(/*showSpinner=*/false);
   const auto logout = std::make_shared<FacebookLogoutAction>();
   logout->RegisterErrorEvent([](const std::string&) { SocialAccount::ShowError(); });

@@ -235,8 +235,8 @@ void UserService::ImportIslandUpgrades(const CombinedInfo& info, bool compareSco
   });
 }
 
-/// Replaces the player's record with the backend's copy if that is newer, or if `forcePlayfabDataCopy` is
-/// true. The level and the unlimited lives never get less.
+/// Replaces the player's record with the backend's copy if that is at least as new, or if
+/// `forcePlayfabDataCopy` is true. The level and the unlimited lives never get less.
 void UserService::ImportOnlineData(const std::string& json, bool forcePlayfabDataCopy) {
   const OnlineData online = ReadOnlineData(json);
   CurrentLevel = std::max(CurrentLevel, online.currentLevel);
@@ -245,23 +245,25 @@ void UserService::ImportOnlineData(const std::string& json, bool forcePlayfabDat
 
   // A record that doesn't hold the account's progress yet is always replaced.
   const bool replacesRecord =
-      !holdsAccountProgress || forcePlayfabDataCopy || IsNewerThanRecord(online.savedAt);
+      !holdsAccountProgress || forcePlayfabDataCopy || IsAtLeastAsNewAsRecord(online.savedAt);
   if (!replacesRecord) return;
   LoadOnlineData(online);
-  LoadTimers(online);
+  LoadFeeding(online);
   TutorialProgress().LoadFTUESaveData(online.ftueStepSaveData, online.currentLevel,
                                       /*acceptReloadWithLessProgress=*/false);
   holdsAccountProgress = true;
 }
 
-/// Whether the backend's copy, which was saved at this time, is newer than the player's record.
-bool UserService::IsNewerThanRecord(std::int64_t savedAt) const {
-  if (lastSavedAt) return savedAt > *lastSavedAt;
-  // The game has not saved since it was started, so the record is still as old as the save file. While the
-  // game is loading, the player can't have changed anything. So a copy of the same age counts as newer then.
+/// Whether the backend's copy, which was saved at this time, contains everything that the player's record
+/// does.
+bool UserService::IsAtLeastAsNewAsRecord(std::int64_t savedAt) const {
+  const std::int64_t recordSavedAt = lastSavedAt.value_or(SavedAtDisk);
+  if (savedAt != recordSavedAt) return savedAt > recordSavedAt;
+  // Both come from the same save. The player may have changed the record since then, unless the game is still
+  // loading and hasn't saved yet.
   const auto* backend = ServiceLocator::GetBackendService();
   const bool isLoading = !backend || !backend->HasFinishedLoading();
-  return isLoading ? savedAt >= SavedAtDisk : savedAt > SavedAtDisk;
+  return isLoading && !lastSavedAt;
 }
 
 /// Loads messages, inventory and balances from the backend's answer.

@@ -130,17 +130,15 @@ void UserService::CheckItemBeforeAddingToInventory(ItemVO& item, bool upload) {
 void UserService::AssignPetToIslandOnline(ItemVO& item, int islandIndex, bool upload) {
   if (!item.IsPet() || item.ItemInstanceId.empty()) return;
   const std::optional<int> storedIndex = ReadIslandNumber(item, islandIndexKey);
-  if (!storedIndex) {  // a new pet, or one from an old version
-    const int oldIsland = IslandIndexFromOldId(item);
-    if (IslandUpgradeService::Instance().IsIslandUnlocked(oldIsland) && HasIslandFreeSpawnPoints(oldIsland)) {
-      islandIndex = oldIsland;
-      upload = true;  // the backend only has the old id
-    }
-  }
-  Vexo::SetValue(item.InstanceCustomData, islandIndexKey, std::to_string(islandIndex));
+  const int oldIsland = storedIndex ? noIsland : IslandIndexFromOldId(item);  // noIsland for a new pet, too
+  const bool staysOnOldIsland =
+      IslandUpgradeService::Instance().IsIslandUnlocked(oldIsland) && HasIslandFreeSpawnPoints(oldIsland);
+  const int newIndex = staysOnOldIsland ? oldIsland : islandIndex;
+  Vexo::SetValue(item.InstanceCustomData, islandIndexKey, std::to_string(newIndex));
+  const bool isBackendOutdated = upload || staysOnOldIsland;  // the backend only has the old island's id
   // Don't upload an unchanged index: for a pet without an island, this function runs at every update of the
   // inventory.
-  if (upload && islandIndex != storedIndex)
+  if (isBackendOutdated && newIndex != storedIndex)
     ActionService::Instance().ExecuteImmediate(ActionFactory::CreateActionForVO(
         PlayFabSetCustomItemDataVO{item.ItemInstanceId, item.InstanceCustomData}));
   AssignPetToIslandLocal(item);

@@ -78,23 +78,34 @@ bool UserService::WriteUserData(bool onlySaveOffline) {
   // changes that never reach the backend.
   if (holdsAccountProgress && !onlySaveOffline) QueueUpload(savedAt, tutorials);
   ActionService::Instance().SaveChanges();
+  const bool isSaveFileWritten = WriteFiles(savedAt, tutorials);
+  if (holdsAccountProgress) lastSavedAt = savedAt;
+  CommitAccountChange();
+  return isSaveFileWritten;
+}
 
+/// Returns false if the save file was not written.
+bool UserService::WriteFiles(std::int64_t savedAt, const Vexo::FTUE::FTUEStepSaveData& tutorials) {
   InventoryService::Instance().CacheToDisk();
   // The islands were already saved after each change, but the disk may have been full then.
   IslandUpgradeService::Instance().Model().SaveUserIslandUpgradeDataToDisk();
-  const bool written = userDataFile.Write(Engine::ToJsonText(ToSaveData(savedAt, tutorials)));
+  const bool isSaveFileWritten = userDataFile.Write(Engine::ToJsonText(ToSaveData(savedAt, tutorials)));
   unlocksFile.Write(Engine::ToJsonText(IslandUpgradeRarities));
   rarityPricesFile.Write(Engine::ToJsonText(RarityPrices));
   WriteFacebookToken();
   // -1: not stored yet
   if (Settings::Int(hasRatedKey, -1) != hasRated) Settings::SetInt(hasRatedKey, hasRated);
   Settings::Save();
+  return isSaveFileWritten;
+}
 
-  if (holdsAccountProgress) lastSavedAt = savedAt;
-  // After a change of account, the files of the new one replace those of the old one now. If Commit fails,
-  // the next save calls it again.
-  if (accountChange && isCompletelyLoaded && accountChange->Commit()) accountChange.reset();
-  return written;
+/// After the player has changed to another account, files are only written to memory (`accountChange` is a
+/// transaction). When the new account's inventory has been loaded, too, the new files replace the old
+/// account's files on the disk, all at once.
+void UserService::CommitAccountChange() {
+  if (!accountChange || !isCompletelyLoaded) return;
+  const bool isCommitted = accountChange->Commit();
+  if (isCommitted) accountChange.reset();  // otherwise, the next save tries again
 }
 
 /// Queues a copy of the record and of the island upgrades for the backend. Does nothing if the upgrades are
@@ -162,7 +173,7 @@ void UserService::ReadSaveData(std::string_view json) {
   SaveData data;
   Engine::FromJsonText(data, json);
   LoadSaveData(data);
-  LoadTimers(data);
+  LoadFeeding(data);
   TutorialProgress().LoadFTUESaveData(data.ftueStepSaveData, data.currentLevel,
                                       /*acceptReloadWithLessProgress=*/false);
   // WriteUserData stores the time 0 if the account's progress was not loaded yet.
@@ -177,16 +188,25 @@ void UserService::ForgetDamagedSaveData() {
   InitialiseDeviceRelatedData();
 }
 
-/// Loads the times when the pets are fed, and the counters of what they have brought today, from a save file
-/// or the backend's copy.
-void UserService::LoadTimers(const SharedUserData& data) {
+/// Loads, from a save file or the backend's copy, when the pets were last fed, when they are fed next, and
+/// what they have brought today.
+void UserService::LoadFeeding(const SharedUserData& data) {
+  LoadFeedingTimes(data);
+  LoadDayCounters(data);
+}
+
+/// Feeding the pets is called "doobering" here, as they thank the player with gifts ("doobers").
+void UserService::LoadFeedingTimes(const SharedUserData& data) {
   // Old saves may count from 1970 instead of 1900, so convert their timestamps.
   dooberingData.lastGranted =
       DateUtilities::CheckTimestampAndAdjustForNewTimeProvider(data.lastDoobering, /*isUtc=*/false);
   dooberingData.nextGrant =
       DateUtilities::CheckTimestampAndAdjustForNewTimeProvider(data.nextDoobering, /*isUtc=*/false);
   LimitNextFeeding();  // the clock may have been wrong when the data was saved
+}
 
+/// Ignores the counters if they are from an earlier day.
+void UserService::LoadDayCounters(const SharedUserData& data) {
   RefreshDayCounters();  // sets dayOfCounters to today
   const bool isOfToday = data.savedAt >= DateUtilities::ConvertToUnixTimestamp(dayOfCounters);
   TodaysXP = isOfToday ? data.todaysXP : 0;

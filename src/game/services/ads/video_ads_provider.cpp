@@ -31,17 +31,14 @@ void VideoAdsProvider::PlayAd(AdId adId) {
 /// Called when the ad is over.
 void VideoAdsProvider::ShowResultCallback(Platform::AdResult result) {
   const AdId closedAd = CurrentlyPlayingAdId();
-  switch (result) {
-    case Platform::AdResult::Finished:
-      EndShowing(/*watched=*/true);
-      return OnAdClosed.CallListeners(closedAd);
-    case Platform::AdResult::Skipped:
-      // A skipped ad counts as watched, so EndShowing calls OnAdFinished. But some screens only reward ads
-      // that ran to their end. For them, the ad has failed.
-      EndShowing(/*watched=*/true);
-      return OnAdFailed.CallListeners();
-    case Platform::AdResult::Failed: EndShowing(/*watched=*/false); return OnAdFailed.CallListeners();
-  }
+  const bool ranToItsEnd = result == Platform::AdResult::Finished;
+  const bool wasSkipped = result == Platform::AdResult::Skipped;
+  EndShowing(/*watched=*/ranToItsEnd || wasSkipped);  // calls OnAdFinished if the ad was watched
+  // Some screens only reward an ad that ran to its end. For them, a skipped ad has failed.
+  if (ranToItsEnd)
+    OnAdClosed.CallListeners(closedAd);
+  else
+    OnAdFailed.CallListeners();
 }
 
 }  // namespace com::kvib::lib::ads::provider

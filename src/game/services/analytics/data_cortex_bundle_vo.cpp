@@ -27,7 +27,7 @@ Engine::Json ToJsonObject(const DataCortexBundleVO& bundle) {
   const auto addIfSet = [&](const char* key, const std::string& text) {
     if (!text.empty()) object[key] = text;
   };
-  addIfSet("group_tag", bundle.sessionId);
+  addIfSet("group_tag", bundle.sessionId);  // the service groups the events by session
   addIfSet("server_ver", bundle.serverVersion);
   addIfSet("config_ver", bundle.configVersion);
   addIfSet("user_tag", bundle.userTag);

@@ -98,13 +98,13 @@ void Sender::ReadQueue() {
   using ReadResult = QIV::Backend::CacheFile::ReadResult;
   dcModel.emplace();
   const bool fileExists = Engine::Files::Exists(queueFile.Path());
-  // Read catches and reports the exceptions of ParseQueue.
+  // If ParseQueue throws, Read reports that the file is damaged.
   const ReadResult result = queueFile.Read([this](std::string_view json) { dcModel = ParseQueue(json); });
   if (result == ReadResult::Loaded) return CompleteOldEvents();
-  const bool wasWrittenWithOtherSalt = fileExists && result == ReadResult::Nothing;
-  if (wasWrittenWithOtherSalt)
+  // Read doesn't report a file that it can't even decode.
+  if (fileExists && result != ReadResult::Damaged)
     ReportQueueFile("loadDataCortexModelFromJson load", "Unable to Read file from disk");
-  Save();
+  Save();  // writes the empty queue
 }
 
 /// Adds what the queued events of older versions of the game lack.

@@ -121,19 +121,26 @@ void Tracker::SendExperimentTracking(Text exprName, Text exprVariant) {
 
 // ---- economy
 
-/// Reports that the player has got or spent something, such as coins.
+/// Reports that the player has got or spent something, such as coins. The fields from `kingdom` to `species`
+/// say on what occasion, from the broadest class to the narrowest.
 void Tracker::SendGameEconomyEvent(const EconomyEvent& economy) {
+  // These two may hold the id of a product in the store, which begins with the bundle identifier.
+  const string phylum = WithoutBundleIdentifier(economy.phylum);
+  const string className = WithoutBundleIdentifier(economy.className);
   Event event = WithProgress({.eventType = "economy",
                               .kingdom = string(economy.kingdom),
-                              .phylum = WithoutBundleIdentifier(economy.phylum),
-                              .className = WithoutBundleIdentifier(economy.className),
+                              .phylum = phylum,
+                              .className = className,
                               .order = string(economy.order),
                               .species = string(economy.species),
-                              .float1 = economy.float1,
+                              .float1 = economy.float1,  // a further number, such as the local price
                               .spendAmount = economy.spendAmount,
                               .spendCurrency = string(economy.spendCurrency),
                               .spendType = string(economy.spendType)});
-  economy.sendImmediate ? SendEventImmediate(std::move(event)) : SendEventBatched(std::move(event));
+  if (economy.sendImmediate)
+    SendEventImmediate(std::move(event));
+  else
+    SendEventBatched(std::move(event));
 }
 
 void Tracker::SendDooberGrantEconomyEvent(Text spendCurrency, int spendAmount) {

@@ -54,12 +54,16 @@ void MessageService::RemoveLocally(const vo::MessageVO* message) { RemoveFromLis
 
 std::vector<std::string> MessageService::RemoveFromList(const std::vector<const vo::MessageVO*>& handled) {
   std::vector<std::string> ids;
-  // Only compare addresses: a handled message may already have been deleted.
-  for (const vo::MessageVO* message : handled)
-    for (const vo::MessageVO& listed : messages)
-      if (&listed == message && std::ranges::count(ids, listed.Id()) == 0) ids.push_back(listed.Id());
-  std::erase_if(messages,
-                [&](const vo::MessageVO& listed) { return std::ranges::count(ids, listed.Id()) > 0; });
+  for (const vo::MessageVO* message : handled) {
+    // Only compare addresses: the message may already have been deleted.
+    const auto found =
+        std::ranges::find_if(messages, [message](const vo::MessageVO& listed) { return &listed == message; });
+    if (found == messages.end()) continue;
+    const std::string id = found->Id();
+    // The backend removes all messages with this id, so do the same here.
+    std::erase_if(messages, [&id](const vo::MessageVO& listed) { return listed.Id() == id; });
+    ids.push_back(id);
+  }
   return ids;
 }
 

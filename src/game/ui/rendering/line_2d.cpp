@@ -29,8 +29,8 @@ static std::optional<Vec3> FitMitre(Vec3 mitreDirection, Vec3 previousDirection,
 }
 static float FlatDistance(Vec3 a, Vec3 b) { return glm::distance(Vec2(a), Vec2(b)); }
 
-/// Gives a line's first or last point an edge straight across the line.
-static void CutStraight(Line2DPoint& end) {
+/// Lets the line begin or end with an edge straight across it. `end` is its first or last point.
+static void SetTangentAndNormal(Line2DPoint& end) {
   end.tangent = Normalised(Across(end.direction));
   end.normal = end.tangent * end.width;
 }
@@ -60,13 +60,13 @@ static void EndLineAt(std::vector<Line2DPoint>& points, std::size_t index) {
 // join its pieces.
 void Line2DMeshBuffer::FindJoints(std::vector<Line2DPoint>& points, bool straightTangent) {
   points[0].direction = Normalised(points[1].pos - points[0].pos);
-  CutStraight(points[0]);
+  SetTangentAndNormal(points[0]);
   for (std::size_t i = 1; i + 1 < points.size(); ++i) {
     const bool joined = JoinPieces(points[i - 1], points[i], points[i + 1], straightTangent);
     if (!joined) return EndLineAt(points, i);
   }
   points.back().direction = points[points.size() - 2].direction;
-  CutStraight(points.back());
+  SetTangentAndNormal(points.back());
 }
 
 // Each piece gets four corners. `localSpace` converts points in world space; null leaves them as they are.
@@ -106,14 +106,16 @@ float Line2DMeshBuffer::RepeatsAfterFirstPiece(const Look& look) const {
   return rightLength > 0 ? look.tilingV * (look.uvAdjuster / rightLength * leftLength) : look.tilingV;
 }
 
-// Sets the second UVs of all pieces. Over the whole line, they run from 0,0 to 1,1.
+// Sets the second UVs of all pieces. Their Y runs along the line, from 0 at its start to 1 at its end. Their
+// X runs across the line, from 0 at one edge to 1 at the other.
 void Line2DMeshBuffer::ResetUV2() {
-  const auto& left = leftEdgePointDistances;
+  const auto& distancesFromStart = leftEdgePointDistances;  // one for each point of the line
   uvs2.clear();
   for (std::size_t piece = 0; piece < PieceCount(); ++piece) {
-    const float lineLength = left.back() > 0 ? left.back() : 1;
-    UpdateUV2(piece, left[piece] / lineLength, left[piece + 1] / lineLength, /*startValueX=*/0,
-              /*endValueX=*/1);
+    const float lineLength = distancesFromStart.back() > 0 ? distancesFromStart.back() : 1;
+    const float startValueY = distancesFromStart[piece] / lineLength;
+    const float endValueY = distancesFromStart[piece + 1] / lineLength;
+    UpdateUV2(piece, startValueY, endValueY, /*startValueX=*/0, /*endValueX=*/1);
   }
 }
 

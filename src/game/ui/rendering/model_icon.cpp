@@ -133,7 +133,8 @@ const Engine::Asset<Engine::Sprite>& ModelIcon::Sprite() {
   for (const auto& other : otherModels)
     if (ShowsModel(other.Get())) models.push_back(other.Get());
   Engine::RenderTarget picture(pixels, pixels, /*depthBits=*/0);
-  if (Engine::Graphics::Drawing()) {  // without graphics, as in tests, the picture stays empty
+  const bool hasGraphics = Engine::Graphics::Drawing();
+  if (hasGraphics) {  // in tests without graphics, the picture stays empty
     const auto withoutContour = Engine::RenderTarget::Borrow(pixels, pixels, /*depthBits=*/0);
     DrawModels(models, ViewOf(models, *this), *withoutContour);
     DrawWithContour(*withoutContour->AsTexture(), picture);

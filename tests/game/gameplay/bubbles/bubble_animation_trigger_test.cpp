@@ -36,6 +36,46 @@ class BubbleComponentAnimationRequester : public BubbleComponents::BubbleCompone
 };
 ENGINE_REGISTER(BubbleComponentAnimationRequester);
 
+/// Templates that turn a wheel into a figure with two states. In each of them, it repeats another clip.
+const std::map<std::string, std::string> solidOrTransparentFigure = {
+    {"test/Clips.tree", "+SkeletonClips\n  clip stand length=0.4\n  clip float length=0.4\n"},
+    {"gameplay/bubbles/Wheel.tree", R"(Wheel from=gameplay/Bubble
+  +Bubble
+  +BubbleComponentAnimationRequester
+  Graphics
+    new Figure +Skeleton clips=test/Clips
+      +BubbleAnimationTrigger animator=.
+        pairs
+          - initialEvent=OnGhostMaterializes
+            animations
+              - name=stand loop=yes weighting=1 minTimeInBetweenLoops=0.2 maxTimeInBetweenLoops=0.2
+          - initialEvent=OnGhostDematerializes
+            animations
+              - name=float loop=yes weighting=1 minTimeInBetweenLoops=0.2 maxTimeInBetweenLoops=0.2
+)"}};
+
+TEST(BubbleAnimationTrigger, RepeatsTheClipOfAStateOnlyUntilTheStateChanges) {
+  PlayedLevel level("def F Wheel", "1 1 2 2 3 3 4 4 1 1 2\n1 1 F 2 3 3 4 4 1 1\n. . . . 3 . . . . . .",
+                    solidOrTransparentFigure);
+  IBubble& bubble = *level.Field(2, 1).CurrentBubble();
+  const auto& figure = *bubble.GetBubbleComponentInChildren<Engine::Skeleton>();
+  auto& onNeedsAnimation = bubble.GetBubbleComponent<BubbleComponentAnimationRequester>()->OnNeedsAnimation;
+  const struct {
+    AnimationRequest request;
+    const char* clip;
+  } states[] = {{{.event = BubbleEvent::OnGhostMaterializes, .atStart = true}, "stand"},
+                {{.event = BubbleEvent::OnGhostDematerializes}, "float"},
+                {{.event = BubbleEvent::OnGhostMaterializes}, "stand"}};
+  for (const auto& state : states) {
+    onNeedsAnimation.CallListeners(state.request);
+    level.world.Play(0.1);
+    for (int frame = 0; frame < 60; ++frame) {
+      ASSERT_TRUE(figure.State(state.clip).enabled) << state.clip << ", frame " << frame;
+      level.world.Step();
+    }
+  }
+}
+
 /// Templates that turn a wheel into a figure, which sleeps when idle. When a spawner would spawn bubbles, the
 /// figure spits for half a second.
 const std::map<std::string, std::string> sleepingAndSpittingFigure = {

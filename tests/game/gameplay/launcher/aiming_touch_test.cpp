@@ -1,4 +1,4 @@
-// Which touches count, without a level: gestures go in, answers come out.
+// Which touches count, without a level: gestures go in, actions of the launcher come out.
 #include "game/gameplay/launcher/aiming_touch.h"
 
 #include <gtest/gtest.h>
@@ -8,42 +8,43 @@
 namespace QIV::Gameplay {
 namespace {
 
-using Answer = AimingTouch::Answer;
+using LauncherAction = AimingTouch::LauncherAction;
 using Finger = AimingTouch::Finger;
-using Place = AimingTouch::Place;
+using Control = AimingTouch::Control;
 
-constexpr Finger onWaitingBubble{.at = {-2.2f, -1.5f, 0}, .place = Place::WaitingBubble},
-    onRack{.at = {0, 8, 0}}, onHud{.at = {-2.2f, -4, 0}, .place = Place::OtherControl};
+constexpr Finger onWaitingBubble{.position = {-2.2f, -1.5f, 0}, .control = Control::WaitingBubble},
+    onRack{.position = {0, 8, 0}}, onHud{.position = {-2.2f, -4, 0}, .control = Control::Other};
 
 TEST(AimingTouch, ATouchOnAWaitingBubbleLoadsItOnlyIfItStaysThere) {
   const struct {
     const char* name;
     Finger end;
-    Answer answer;
-  } cases[] = {{"the finger stays on the bubble", onWaitingBubble, Answer::LoadBubble},
-               {"the finger slips onto the HUD", onHud, Answer::Nothing},
-               {"the finger leaves the bubble", onRack, Answer::Shoot}};
+    LauncherAction action;
+  } cases[] = {{"the finger stays on the bubble", onWaitingBubble, LauncherAction::LoadBubble},
+               {"the finger slips onto the HUD", onHud, LauncherAction::Nothing},
+               {"the finger leaves the bubble", onRack, LauncherAction::Shoot}};
   for (const auto& c : cases)
     for (const bool isTap : {true, false}) {
       SCOPED_TRACE(c.name + std::string(isTap ? ", a tap" : ""));
       AimingTouch touch;
       touch.FingerDown(onWaitingBubble, /*launcherIsReady=*/true);
       touch.FingerMoved(c.end);
-      EXPECT_EQ(touch.FingerLifted(c.end, isTap), c.answer);
+      EXPECT_EQ(touch.FingerLifted(c.end, isTap), c.action);
     }
 }
 
 TEST(AimingTouch, ACancelledTouchIsIgnoredUntilTheNextOneBegins) {
   AimingTouch touch;
-  EXPECT_EQ(touch.FingerDown(onRack, /*launcherIsReady=*/true), Answer::Aim);
+  EXPECT_EQ(touch.FingerDown(onRack, /*launcherIsReady=*/true), LauncherAction::UpdateAim);
   touch.Cancel();
-  EXPECT_EQ(touch.FingerMoved(onRack), Answer::Nothing);
-  EXPECT_EQ(touch.FingerMoved(onRack), Answer::Nothing);
-  EXPECT_EQ(touch.FingerLifted(onRack, /*isTap=*/false), Answer::Nothing);
+  EXPECT_EQ(touch.FingerMoved(onRack), LauncherAction::Nothing);
+  EXPECT_EQ(touch.FingerMoved(onRack), LauncherAction::Nothing);
+  EXPECT_EQ(touch.FingerLifted(onRack, /*isTap=*/false), LauncherAction::Nothing);
   touch.FingerDown(onRack, /*launcherIsReady=*/true);
-  EXPECT_EQ(touch.FingerLifted(onRack, /*isTap=*/false), Answer::Shoot);
+  EXPECT_EQ(touch.FingerLifted(onRack, /*isTap=*/false), LauncherAction::Shoot);
 }
 
+// The player may keep the finger down until the launcher is ready, or lift it before that.
 TEST(AimingTouch, AFingerThatComesDownBeforeTheLauncherIsReadyCanStillAimOrLoadABubble) {
   Engine::TestWorld world;
   Vexo::TimeManager::Instance();
@@ -51,28 +52,22 @@ TEST(AimingTouch, AFingerThatComesDownBeforeTheLauncherIsReadyCanStillAimOrLoadA
     const char* name;
     Finger down, end;
     double seconds;  // between them
-    Answer whenLauncherIsReady, whenLiftedBefore;
-  } cases[] = {{"a tap", onRack, onRack, 0.1, Answer::Nothing, Answer::Nothing},
-               {"a finger that rests", onRack, onRack, 0.3, Answer::Aim, Answer::Nothing},
-               {"a quick aim", onRack, onWaitingBubble, 0.1, Answer::Aim, Answer::Nothing},
-               {"a finger on a waiting bubble", onWaitingBubble, onWaitingBubble, 0.3, Answer::Nothing,
-                Answer::LoadBubble},
-               {"a finger that leaves a waiting bubble", onWaitingBubble, onRack, 0.3, Answer::Nothing,
-                Answer::Nothing},
-               {"a finger on the HUD", onHud, onRack, 0.3, Answer::Nothing, Answer::Nothing}};
+    bool aimsIfStillDown, loadsBubbleIfLifted;
+  } cases[] = {{"a tap", onRack, onRack, 0.1, false, false},
+               {"a finger that rests", onRack, onRack, 0.3, true, false},
+               {"a quick aim", onRack, onWaitingBubble, 0.1, true, false},
+               {"a finger on a waiting bubble", onWaitingBubble, onWaitingBubble, 0.3, false, true},
+               {"a finger that leaves a waiting bubble", onWaitingBubble, onRack, 0.3, false, false},
+               {"a finger on the HUD", onHud, onRack, 0.3, false, false}};
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);
     AimingTouch touch;
     touch.RememberEarlyFinger(c.down);
     world.Play(c.seconds);
-    EXPECT_EQ(touch.UpdateEarlyFinger(c.end.at, /*isLifted=*/false, /*launcherIsReady=*/false),
-              Answer::Nothing);
-
-    AimingTouch liftedTouch = touch;
-    EXPECT_EQ(liftedTouch.UpdateEarlyFinger(c.end.at, /*isLifted=*/true, /*launcherIsReady=*/false),
-              c.whenLiftedBefore);
-    EXPECT_EQ(touch.UpdateEarlyFinger(c.end.at, /*isLifted=*/false, /*launcherIsReady=*/true),
-              c.whenLauncherIsReady);
+    EXPECT_EQ(touch.EarlyFingerAims(c.end.position), c.aimsIfStillDown);
+    EXPECT_EQ(touch.EarlyFingerTapsBubble(c.end.position), c.loadsBubbleIfLifted);
+    touch.ForgetEarlyFinger();
+    EXPECT_FALSE(touch.EarlyFingerAims(c.end.position) || touch.EarlyFingerTapsBubble(c.end.position));
   }
 }
 

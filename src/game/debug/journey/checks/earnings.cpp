@@ -101,7 +101,7 @@ void CheckNewAccount(Robot& robot, Earnings& earnings, const Earnings::Amounts& 
 void StartCounting(Robot& robot, Earnings& earnings) {
   const Backend::UserService& user = Backend::UserService::Instance();
   const Earnings::Amounts owned{user.Coins.Value(), user.Gems.Value()};
-  // After the disk was full, the robot has forgotten its accounts. So the account isn't new.
+  // After the disk was full, the robot has forgotten its accounts. So this one isn't new.
   const bool isNewAccount = !earnings.mustRecount;
   earnings.startingAmounts = isNewAccount ? UsualStartingAmounts(robot, owned) : owned;
   if (isNewAccount) CheckNewAccount(robot, earnings, owned);
@@ -136,10 +136,9 @@ void UpdateEarnings(Robot& robot) {
   auto& earnings = robot.AccountMemory<Earnings>();
   const bool isAccountLoaded =
       Backend::UserService::Instance().isCompletelyLoaded && !robot.AccountId().empty();
-  if (Rewards()) {
-    if (isAccountLoaded && !earnings.startingAmounts) StartCounting(robot, earnings);
-    ExpectLinkReward(earnings);
-  }
+  const bool areRewardsLoaded = Rewards() != nullptr;
+  if (areRewardsLoaded && isAccountLoaded && !earnings.startingAmounts) StartCounting(robot, earnings);
+  if (areRewardsLoaded) ExpectLinkReward(earnings);
   CountLevelPay(robot, earnings);
 }
 

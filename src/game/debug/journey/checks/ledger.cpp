@@ -51,7 +51,6 @@ namespace {
 struct LedgerListener {
   Ledger* ledger = nullptr;
   int listeningSinceStart = 0;  // the value of Robot::StartNumber() when listening began
-  bool wasOnIsland = false;     // in the previous frame
 
   void CountPetReward(Reward reward) {
     if (reward.itemType == ItemType::Coins) ledger->now.fromPets += reward.amount;
@@ -68,6 +67,21 @@ struct LedgerListener {
     if (won && mode == GameplayMode::CollectionEvent) ++ledger->now.eventWins;
   }
 };
+
+/// Adds the listeners after each start of the game, as a restart removes them.
+void ListenAfterStart(Robot& robot) {
+  using Engine::Listen;
+  auto& listener = robot.Memory<LedgerListener>();
+  if (listener.listeningSinceStart == robot.StartNumber()) return;
+  listener.listeningSinceStart = robot.StartNumber();
+  listener.ledger = &robot.Memory<Ledger>();
+  Backend::DooberingService::Instance().OnGranted.RegisterListener(
+      Listen<&LedgerListener::CountPetReward>(&listener));
+  DailyChallengeService::Instance().OnDailyChallengeFinished.RegisterListener(
+      Listen<&LedgerListener::CountChallengeReward>(&listener));
+  ServiceLocator::GetGameService()->Gameplay()->OnLevelEnded().RegisterListener(
+      Listen<&LedgerListener::CountLevel>(&listener));
+}
 
 /// Counts what the player has spent on islands, and the chests that this has opened.
 void UpdateIslands(Ledger& ledger) {
@@ -126,17 +140,22 @@ bool CanAffordSomething(int coins) {
          std::ranges::any_of(Wares::Pets(), isAffordable);
 }
 
+struct LastScreen {
+  bool wasIsland = false;  // in the previous frame
+};
+
 /// When the player returns to the island, or the coins change there, updates what was earned and spent.
-void UpdateTotalsOnIsland(Ledger& ledger, LedgerListener& listener, const Earnings& earnings) {
+void UpdateTotalsOnIsland(Robot& robot, Ledger& ledger) {
   const bool isOnIsland = dynamic_cast<const Metagame::UI::MetagameUI*>(Sight::TopScreen());
-  const bool hasJustArrived = isOnIsland && !listener.wasOnIsland;
+  bool& wasOnIsland = robot.Memory<LastScreen>().wasIsland;
+  const bool hasJustArrived = isOnIsland && !wasOnIsland;
+  wasOnIsland = isOnIsland;
   const bool haveCoinsChanged =
       isOnIsland && ledger.now.coins != Backend::UserService::Instance().Coins.Value();
-  listener.wasOnIsland = isOnIsland;
   if (!hasJustArrived && !haveCoinsChanged) return;
   UpdateIslands(ledger);
   UpdatePets(ledger);
-  UpdateCoins(ledger, earnings);
+  UpdateCoins(ledger, robot.AccountMemory<Earnings>());
   if (CanAffordSomething(ledger.now.coins)) ledger.winsWithTooFewCoins = 0;
 }
 
@@ -147,14 +166,20 @@ void CountMainWins(Ledger& ledger) {
   ledger.now.mainWins = mainWins;
 }
 
-/// Adds the current totals for each main level won since the last call, which is one at most in normal
-/// play.
-void RecordWonLevels(Ledger& ledger) {
-  if (std::ssize(ledger.totalsByLevel) >= ledger.now.mainWins) return;
-  ledger.totalsByLevel.resize(static_cast<std::size_t>(ledger.now.mainWins), ledger.now);
+/// Records the longest series of wins after which the player still couldn't buy anything.
+void RecordWinsWithTooFewCoins(Ledger& ledger) {
   if (ledger.winsWithTooFewCoins <= ledger.mostWinsWithTooFewCoins) return;
   ledger.mostWinsWithTooFewCoins = ledger.winsWithTooFewCoins;
   ledger.lastLevelWithTooFewCoins = ledger.now.mainWins;
+}
+
+/// Adds the current totals for each main level won since the last call, which is one at most in normal
+/// play.
+void RecordWonLevels(Ledger& ledger) {
+  const bool hasNewWins = ledger.now.mainWins > std::ssize(ledger.totalsByLevel);
+  if (!hasNewWins) return;
+  ledger.totalsByLevel.resize(static_cast<std::size_t>(ledger.now.mainWins), ledger.now);
+  RecordWinsWithTooFewCoins(ledger);
 }
 
 /// The journey's first day is 1. Days begin at midnight UTC.
@@ -172,39 +197,32 @@ void RecordFinishedDays(Ledger& ledger) {
   }
 }
 
-/// A restart of the game removes all listeners, so this adds them again.
-void ListenAfterStart(LedgerListener& listener, int startNumber) {
-  using Engine::Listen;
-  if (listener.listeningSinceStart == startNumber) return;
-  listener.listeningSinceStart = startNumber;
-  Backend::DooberingService::Instance().OnGranted.RegisterListener(
-      Listen<&LedgerListener::CountPetReward>(&listener));
-  DailyChallengeService::Instance().OnDailyChallengeFinished.RegisterListener(
-      Listen<&LedgerListener::CountChallengeReward>(&listener));
-  ServiceLocator::GetGameService()->Gameplay()->OnLevelEnded().RegisterListener(
-      Listen<&LedgerListener::CountLevel>(&listener));
+/// Whether the player is paying real money now. While such a purchase is running, no other is allowed.
+bool IsPayingMoney() { return !Backend::InAppPurchaseService::Instance().IsAllowedToMakePurchase(); }
+
+bool IsEndOfContentShown() {
+  const Vexo::UIContainer* screen = Sight::TopScreen();
+  return screen && typeid(*screen) == typeid(Metagame::UI::EndOfContentUI);
+}
+
+bool IsPlayingLevel() {
+  const Gameplay::GameplayService* level = Sight::Level();
+  return level && level->State() == Gameplay::GameplayService::States::Playing;
 }
 
 /// Runs in every frame. Records what a player who never pays money earns and spends (see thrift.h).
 void UpdateLedger(Robot& robot) {
-  if (!robot.Memory<Thrift>().on || !Sight::GameIsLoaded()) return;
+  const bool neverPaysMoney = robot.Memory<Thrift>().on;
+  if (!neverPaysMoney || !Sight::GameIsLoaded()) return;
+  ListenAfterStart(robot);
   Ledger& ledger = robot.Memory<Ledger>();
-  auto& listener = robot.Memory<LedgerListener>();
-  listener.ledger = &ledger;
-  ListenAfterStart(listener, robot.StartNumber());
-
-  const Vexo::UIContainer* screen = Sight::TopScreen();
-  // While a purchase with real money is running, no other is allowed.
-  ledger.hasPaidMoney |= !Backend::InAppPurchaseService::Instance().IsAllowedToMakePurchase();
-  ledger.hasSeenEndOfContent |= screen && typeid(*screen) == typeid(Metagame::UI::EndOfContentUI);
+  ledger.hasPaidMoney |= IsPayingMoney();
+  ledger.hasSeenEndOfContent |= IsEndOfContentShown();
   CountMainWins(ledger);
-  UpdateTotalsOnIsland(ledger, listener, robot.AccountMemory<Earnings>());
-
-  // Between two levels, the player spends coins. So the totals after a level are recorded when the next
-  // level begins, or when there is none.
-  const Gameplay::GameplayService* level = Sight::Level();
-  const bool isPlaying = level && level->State() == Gameplay::GameplayService::States::Playing;
-  if (isPlaying || ledger.hasSeenEndOfContent) RecordWonLevels(ledger);
+  UpdateTotalsOnIsland(robot, ledger);
+  // The player spends the coins of a level before the next one begins. So the totals after a level are only
+  // complete then, or when there is no next level.
+  if (IsPlayingLevel() || ledger.hasSeenEndOfContent) RecordWonLevels(ledger);
   RecordFinishedDays(ledger);
 }
 

@@ -35,8 +35,8 @@ struct Ledger {
 
   Wins WinsToday() const;
   bool HasEverything() const { return hasSeenEndOfContent && missingPets == 0 && closedChests == 0; }
-  /// Returns a line for each target that the player has missed, such as the first chest by level 12. Call
-  /// this at the end of the journey.
+  /// The player must reach all targets without paying money. Returns a line for each target that was missed,
+  /// such as the first chest by level 12. Call this at the end of the journey.
   std::string MissedTargets() const;
 };
 

@@ -16,15 +16,28 @@ namespace {
 struct LessonsSeen {
   std::set<FTUE::FTUEStep> steps;  // the tutorial steps that have begun
   int lastCheckedLevel = 0;
-  /// Whether the game may have skipped a lesson since then, for example because the player was offline.
-  bool wasDisturbed = false;
+  /// Whether a lesson may be missing since then without a fault, for example because the player was offline.
+  bool mayLackLesson = false;
 };
 
-/// Whether the game may skip a lesson now.
-bool AreLessonsDisturbed() {
+/// Whether a lesson may be missing from `seen` without a fault.
+bool MayLackLesson(Robot& robot, const LessonsSeen& seen) {
+  // While offline, the game may skip lessons.
   const bool isOffline = Sight::GameIsLoaded() && !Sight::IsLoggedIn();
   // The button of the dialog for a locked pet starts the next level, even if that skips a lesson.
-  return isOffline || Sight::IsLockedPetDialogOpen();
+  const bool maySkipLesson = Sight::IsLockedPetDialogOpen();
+  // After the disk was full, the robot has forgotten which lessons the player got before the first level that
+  // it checks (see Mishaps::ForgetProgressAfterFullDisk).
+  const bool hasForgottenLessons = seen.lastCheckedLevel == 0 && robot.AccountMemory<Earnings>().diskWasFull;
+  return isOffline || maySkipLesson || hasForgottenLessons;
+}
+
+/// Returns the number of the main level that the player has just won. Returns 0 if there is none.
+int WonMainLevel() {
+  const Gameplay::GameplayService* level = Sight::Level();
+  const bool isWon = level && level->State() == Gameplay::GameplayService::States::Won &&
+                     level->GameplayMode() == Gameplay::GameplayMode::Standard;
+  return isWon ? level->Level()->LevelId() : 0;
 }
 
 /// Fails the journey if a lesson of this level never began.
@@ -45,19 +58,13 @@ void CheckLessons(Robot& robot) {
   auto& seen = robot.AccountMemory<LessonsSeen>();
   if (tutorials->CurrentState() == Vexo::FTUE::FTUEService::State::FlowElementActive)
     seen.steps.insert(tutorials->CurrentlyActiveFTUEFlowStep());
-  if (AreLessonsDisturbed()) seen.wasDisturbed = true;
+  if (MayLackLesson(robot, seen)) seen.mayLackLesson = true;
 
-  const Gameplay::GameplayService* level = Sight::Level();
-  const bool isMainLevelWon = level && level->State() == Gameplay::GameplayService::States::Won &&
-                              level->GameplayMode() == Gameplay::GameplayMode::Standard;
-  if (!isMainLevelWon || level->Level()->LevelId() <= seen.lastCheckedLevel) return;
-  // After the disk was full, the robot has forgotten which lessons the player got before the first level that
-  // it checks (see Mishaps::ForgetProgressAfterFullDisk).
-  const bool hasForgottenLessons = seen.lastCheckedLevel == 0 && robot.AccountMemory<Earnings>().diskWasFull;
-  seen.lastCheckedLevel = level->Level()->LevelId();
-  if (!seen.wasDisturbed && !hasForgottenLessons)
-    CheckLessonsOfLevel(robot, seen.lastCheckedLevel, seen.steps);
-  seen.wasDisturbed = false;
+  const int wonLevel = WonMainLevel();
+  if (wonLevel <= seen.lastCheckedLevel) return;
+  if (!seen.mayLackLesson) CheckLessonsOfLevel(robot, wonLevel, seen.steps);
+  seen.lastCheckedLevel = wonLevel;
+  seen.mayLackLesson = false;
 }
 
 const Check lessonsCheck("lessons", CheckLessons);

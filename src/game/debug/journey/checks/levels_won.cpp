@@ -15,10 +15,14 @@ namespace QIV::Debug {
 namespace {
 constexpr int maxTriesAtLevel = 100;
 
-/// The level in the previous frame.
+using States = Gameplay::GameplayService::States;
+
+/// What the robot saw of the open level in the previous frame.
 struct LevelState {
-  int startNumber = 0, id = 0, turn = 0;
-  Gameplay::GameplayService::States state{};
+  int startNumber = 0;  // the value of Robot::StartNumber()
+  int id = 0;
+  States state{};
+  int turn = 0;
 };
 
 /// Fails the journey if the level that begins was already won, comes too early, or was tried too often.
@@ -28,7 +32,8 @@ void CheckNewLevel(Robot& robot, int id) {
   robot.Note("begins " + level);
   robot.RequestMishap();  // a lost connection or a kill now could reveal a fault
   // A win must not be lost once the player has seen its celebration or its result.
-  if (const int lastSeenWin = std::max(won.lastWinCelebrated, won.lastWinShown); id <= lastSeenWin)
+  const int lastSeenWin = std::max(won.lastWinCelebrated, won.lastWinShown);
+  if (id <= lastSeenWin)
     robot.Fail(level + " starts, though level " + std::to_string(lastSeenWin) + " was already shown as won");
   if (id > won.lastWin + 1)
     robot.Fail(level + " starts, though the last level won is " + std::to_string(won.lastWin));
@@ -36,19 +41,24 @@ void CheckNewLevel(Robot& robot, int id) {
     robot.Fail(level + " was not won in " + std::to_string(maxTriesAtLevel) + " tries");
 }
 
+/// After the disk was full, the robot has forgotten the account's wins (see
+/// Mishaps::ForgetProgressAfterFullDisk). This reads them from the game.
+void RecallForgottenWins(LevelsWon& won, int levelsWon) {
+  if (won.isFirstLook) won.lastWinShown = levelsWon;
+  // Even later, the backend may tell the game of wins that the full disk couldn't store.
+  won.lastWin = std::max(won.lastWin, levelsWon);
+}
+
 /// Runs in every frame. Fails the journey if a new account has already won levels.
-void CheckStartOfAccount(Robot& robot, LevelsWon& won) {
+void CheckStartOfAccount(Robot& robot) {
+  auto& won = robot.AccountMemory<LevelsWon>();
   const int levelsWon = Backend::UserService::Instance().CurrentLevel;
-  // After the disk was full, the robot has forgotten its accounts (see Mishaps::ForgetProgressAfterFullDisk).
-  // So an account that it sees for the first time needn't be new.
   const bool hasForgottenWins = robot.AccountMemory<Earnings>().diskWasFull;
-  if (won.isFirstLook && hasForgottenWins)
-    won.lastWinShown = levelsWon;
+  if (hasForgottenWins)
+    RecallForgottenWins(won, levelsWon);
   else if (won.isFirstLook && levelsWon > 0)
     robot.Fail("a new account has already won " + std::to_string(levelsWon) + " levels");
   won.isFirstLook = false;
-  // Even later, the backend may tell the game of wins that the full disk couldn't store.
-  if (hasForgottenWins) won.lastWin = std::max(won.lastWin, levelsWon);
 }
 
 /// Remembers how much of the win the player has seen: first its celebration, then its result. Ignores the
@@ -67,37 +77,45 @@ void UpdateSeenWin(Robot& robot, const Gameplay::GameplayService& level, int id)
   }
 }
 
-/// Runs in every frame. Follows each level from its start until the player has seen the result.
-void CheckLevelsWon(Robot& robot) {
+void CountWin(Robot& robot, int id) {
   auto& won = robot.AccountMemory<LevelsWon>();
-  if (Sight::GameIsLoaded() && !robot.AccountId().empty()) CheckStartOfAccount(robot, won);
+  robot.Note("wins level " + std::to_string(id));
+  robot.RequestMishap();  // a lost connection or a kill now could reveal a fault
+  won.lastWin = std::max(won.lastWin, id);
+}
 
-  using States = Gameplay::GameplayService::States;
-  Gameplay::GameplayService* level = Sight::Level();
-  auto& last = robot.Memory<LevelState>();
-  if (!level) {
-    last = {};
-    return;
-  }
-  const LevelState before = last;
+/// Follows a main level from its start until the player has seen the result. `hasStateChanged` is true in the
+/// first frame in which the level is played, won or lost.
+void FollowMainLevel(Robot& robot, const Gameplay::GameplayService& level, bool hasStateChanged) {
+  const int id = level.Level()->LevelId();
+  if (hasStateChanged && level.State() == States::Playing) CheckNewLevel(robot, id);
+  if (hasStateChanged && level.State() == States::Won) CountWin(robot, id);
+  if (level.State() == States::Won) UpdateSeenWin(robot, level, id);
+}
+
+/// Compares the open level with the previous frame, and follows it if it is a main level.
+void FollowLevel(Robot& robot, Gameplay::GameplayService& level) {
+  const LevelState before = robot.Memory<LevelState>();
   const LevelState now{.startNumber = robot.StartNumber(),
-                       .id = level->Level()->LevelId(),
-                       .turn = level->CurrentTurn().Value(),
-                       .state = level->State()};
-  last = now;
-  const bool hasChanged =
-      now.startNumber != before.startNumber || now.id != before.id || now.state != before.state;
-  if (hasChanged || now.turn != before.turn) robot.NoteProgress();
-  if (level->GameplayMode() != Gameplay::GameplayMode::Standard) return;
+                       .id = level.Level()->LevelId(),
+                       .state = level.State(),
+                       .turn = level.CurrentTurn().Value()};
+  robot.Memory<LevelState>() = now;
+  // After a restart of the game, the same level counts as another one.
+  const bool isOtherLevel = now.startNumber != before.startNumber || now.id != before.id;
+  const bool hasStateChanged = isOtherLevel || now.state != before.state;
+  if (hasStateChanged || now.turn != before.turn) robot.NoteProgress();
+  const bool isMainLevel = level.GameplayMode() == Gameplay::GameplayMode::Standard;
+  if (isMainLevel) FollowMainLevel(robot, level, hasStateChanged);
+}
 
-  if (hasChanged && now.state == States::Playing) CheckNewLevel(robot, now.id);
-  if (now.state != States::Won) return;
-  if (hasChanged) {
-    robot.Note("wins level " + std::to_string(now.id));
-    robot.RequestMishap();  // a lost connection or a kill now could reveal a fault
-    won.lastWin = std::max(won.lastWin, now.id);
-  }
-  UpdateSeenWin(robot, *level, now.id);
+/// Runs in every frame. Checks the account's wins when it is new, and then each level that is played.
+void CheckLevelsWon(Robot& robot) {
+  if (Sight::GameIsLoaded() && !robot.AccountId().empty()) CheckStartOfAccount(robot);
+  if (Gameplay::GameplayService* level = Sight::Level())
+    FollowLevel(robot, *level);
+  else
+    robot.Memory<LevelState>() = {};
 }
 
 const Check levelsWonCheck("levels won", CheckLevelsWon);

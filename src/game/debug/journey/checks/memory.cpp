@@ -21,7 +21,8 @@ using CountsByClass = std::map<std::string_view, int>;
 /// bundles, which the system frees at any time.
 struct HeapByHour {
   double maxGrowth = maxGrowthForOtherGoals;
-  int startNumber = 0, hours = 0;
+  int startNumber = 0;
+  int checkedHours = 0;
   double afterFirstHour = 0;
   CountsByClass behavioursAfterFirstHour = {};
 };
@@ -61,28 +62,34 @@ std::string TenthsOfMegabytes(double bytes) {
 /// Whether the island is shown, and no other screen is open.
 bool IsOnTheIsland() { return dynamic_cast<Metagame::UI::MetagameUI*>(Sight::TopScreen()); }
 
-/// Compares the heap after each hour with the heap after the first hour, while the island is shown.
-void CheckHeapEachHour(Robot& robot) {
-  if (Engine::Graphics::Drawing()) return;  // when drawing, most of the heap belongs to the graphics driver
-  auto& heap = robot.Memory<HeapByHour>();
-  if (heap.startNumber != robot.StartNumber())  // the game was restarted, so count the hours from 0
-    heap = {.maxGrowth = heap.maxGrowth, .startNumber = robot.StartNumber()};
-  const double overdueSeconds = Engine::Frame::Time() - (heap.hours + 1) * secondsPerHour;
-  if (overdueSeconds < 0 || !IsOnTheIsland()) return;
-  const double now = static_cast<double>(Engine::Memory::HeapInUse());
-  const bool isTooLarge = heap.hours > 0 && now > heap.afterFirstHour * (1 + heap.maxGrowth);
-  if (isTooLarge && overdueSeconds < secondsToShrink) return;  // the heap may still shrink
-  ++heap.hours;
+/// Notes how much memory the heap uses after another hour. Fails the journey if that is too much.
+void FinishHour(Robot& robot, HeapByHour& heap, double bytes, bool isTooLarge) {
+  ++heap.checkedHours;
   const std::string text =
-      "the heap uses " + TenthsOfMegabytes(now) + " after hour " + std::to_string(heap.hours);
+      "the heap uses " + TenthsOfMegabytes(bytes) + " after hour " + std::to_string(heap.checkedHours);
   robot.Note(text);
-  if (heap.hours == 1) {
-    heap.afterFirstHour = now;
+  if (heap.checkedHours == 1) {
+    heap.afterFirstHour = bytes;
     heap.behavioursAfterFirstHour = CountBehaviours();
   } else if (isTooLarge) {
     robot.Fail(text + ", but used " + TenthsOfMegabytes(heap.afterFirstHour) +
                " after hour 1; new objects since then:" + MostGrown(heap.behavioursAfterFirstHour));
   }
+}
+
+/// Runs in every frame. Compares the heap after each hour with the heap after the first hour, while the
+/// island is shown. If the heap is too large, looks again in the next frames, as it may still shrink.
+void CheckHeapEachHour(Robot& robot) {
+  if (Engine::Graphics::Drawing()) return;  // when drawing, most of the heap belongs to the graphics driver
+  auto& heap = robot.Memory<HeapByHour>();
+  if (heap.startNumber != robot.StartNumber())  // the game was restarted, so count the hours from 0
+    heap = {.maxGrowth = heap.maxGrowth, .startNumber = robot.StartNumber()};
+  const double endOfHour = (heap.checkedHours + 1) * secondsPerHour;
+  if (Engine::Frame::Time() < endOfHour || !IsOnTheIsland()) return;
+  const double bytes = static_cast<double>(Engine::Memory::HeapInUse());
+  const bool isTooLarge = heap.checkedHours > 0 && bytes > heap.afterFirstHour * (1 + heap.maxGrowth);
+  const bool mayStillShrink = Engine::Frame::Time() < endOfHour + secondsToShrink;
+  if (!isTooLarge || !mayStillShrink) FinishHour(robot, heap, bytes, isTooLarge);
 }
 
 const Check memoryCheck("memory", CheckHeapEachHour);

@@ -66,6 +66,17 @@ void CheckMilestones(Robot& robot, TutorialProgress& seen) {
     robot.Fail("a milestone of the tutorials was reported twice");
 }
 
+/// Called when a tutorial step begins.
+void NoteNewStep(Robot& robot, FTUEStep step) {
+  robot.Note("is at tutorial step " + std::string(Vexo::EnumService::ToName(step)));
+  robot.NoteProgress();
+  // A lost connection or a kill now could reveal a fault. The main tutorial has many steps, so some of them
+  // are enough.
+  constexpr float chanceOfRequest = 0.2f;
+  const bool isInMainTutorial = !FTUE::DurationExtensions::IsComplete(FTUEStep::FTUEEndFTUE);
+  if (isInMainTutorial && robot.Chance(chanceOfRequest)) robot.RequestMishap();
+}
+
 /// Runs in every frame. Notes each new tutorial step, and calls the other checks of this file.
 void CheckTutorialSteps(Robot& robot) {
   using State = Vexo::FTUE::FTUEService::State;
@@ -77,14 +88,8 @@ void CheckTutorialSteps(Robot& robot) {
 
   CheckSavedStep(robot, seen, *tutorials);
   const FTUEStep step = tutorials->CurrentlyActiveFTUEFlowStep();
-  if (step != seen.current) {
-    seen.current = step;
-    robot.Note("is at tutorial step " + std::string(Vexo::EnumService::ToName(step)));
-    robot.NoteProgress();
-    constexpr float chanceOfRequest = 0.2f;
-    const bool isInMainTutorial = !FTUE::DurationExtensions::IsComplete(FTUEStep::FTUEEndFTUE);
-    if (isInMainTutorial && robot.Chance(chanceOfRequest)) robot.RequestMishap();
-  }
+  if (step != seen.current) NoteNewStep(robot, step);
+  seen.current = step;
   CheckMilestones(robot, seen);
 }
 

@@ -14,10 +14,11 @@ namespace QIV::Debug {
 
 namespace {
 
-/// Whether the journey's goal still requires a level of the event.
+/// Whether the journey's goal still requires the robot to play levels of the current event.
 bool NeedsEventLevels(Robot& robot) {
   const auto& record = robot.AccountMemory<CollectionEventRecord>();
-  return record.seeksEvents && (record.levelsWon == 0 || record.rewardsOfGroup == 0);
+  const bool hasPlayedEnough = record.levelsWon > 0 && record.rewardsOfGroup > 0;
+  return record.seeksEvents && !hasPlayedEnough;
 }
 
 void LeaveEventPopup(Robot& robot, const std::string& screen) {
@@ -27,15 +28,18 @@ void LeaveEventPopup(Robot& robot, const std::string& screen) {
     robot.PressBackKey();
 }
 
-/// Whether the journey's goal requires the robot to sleep until an event begins or ends.
+/// Whether the robot has nothing to do until an event begins or ends. To reach the journey's goal, it must
+/// win levels and rewards in an event, and then see the event's end.
 bool MustWaitForEvent(Robot& robot) {
   const CollectionEventService& event = CollectionEventService::Instance();
-  const bool seeksEvents = robot.AccountMemory<CollectionEventRecord>().seeksEvents;
+  const bool isGoalOfJourney = robot.AccountMemory<CollectionEventRecord>().seeksEvents;
   const bool mayTakePart = event.IsFeatureEnabled() &&
                            event.IsMatchingLevelRequirement(Backend::UserService::Instance().CurrentLevel);
-  if (!seeksEvents || !mayTakePart) return false;
-  if (event.IsAllowedToPlay()) return !NeedsEventLevels(robot);  // until the event ends
-  return !event.IsCollectionEventAvailable();                    // until the next event begins
+  if (!isGoalOfJourney || !mayTakePart) return false;
+  const bool isPlayingEvent = event.IsAllowedToPlay();
+  const bool mustWaitForEnd = isPlayingEvent && !NeedsEventLevels(robot);
+  const bool mustWaitForBeginning = !isPlayingEvent && !event.IsCollectionEventAvailable();
+  return mustWaitForEnd || mustWaitForBeginning;
 }
 
 // On the island, the robot sometimes opens the collection event. If the journey's goal requires events, it

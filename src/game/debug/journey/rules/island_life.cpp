@@ -73,14 +73,19 @@ const Rule islandLifeRule(Rule::Rank::Errand, "Island life", [](Robot& robot) {
   return robot.Chance(chanceOfRecolouring) && HoldSomethingBuilt(robot, *island);
 });
 
-/// A fed pet leaves a gift on the island. The player must tap it.
-const Rule giftRule(Rule::Rank::Popup, "gift of a fed pet", [](Robot& robot) {
+/// Returns the place of the pet that is being fed now. Returns null if there is none.
+const Metagame::PetSpawnPoint* PlaceOfFedPet() {
   const Metagame::MetagameService* metagame = ServiceLocator::GetMetagameService();
-  const auto* giftPosition =
-      metagame && metagame->IslandLoaded() ? metagame->IslandService()->PetFeedingSpawnPoint() : nullptr;
-  if (!giftPosition || ServiceLocator::GetUIService()->PopupCount() > 0) return false;
+  const bool isOnIsland = metagame && metagame->IslandLoaded();
+  return isOnIsland ? metagame->IslandService()->PetFeedingSpawnPoint() : nullptr;
+}
+
+/// A pet that is fed has a gift for the player, who must tap it.
+const Rule giftRule(Rule::Rank::Popup, "gift of a fed pet", [](Robot& robot) {
+  const auto* placeOfGift = PlaceOfFedPet();
+  if (!placeOfGift || ServiceLocator::GetUIService()->PopupCount() > 0) return false;
   robot.RequestMishap();  // a lost connection or a kill now could reveal a fault
-  return PressOnIsland(robot, giftPosition->GetTransform().Position(), islandTapSeconds, "taps the gift");
+  return PressOnIsland(robot, placeOfGift->GetTransform().Position(), islandTapSeconds, "taps the gift");
 });
 
 /// In the dialog that recolours an upgrade, the robot picks a colour, applies it, or cancels. It applies

@@ -40,8 +40,10 @@ const ScreenRule<Gameplay::UI::UsedPetsInfoUI> usedPetsRule([](Robot& robot, aut
 /// power-ups, as the rule "shot" shoots them.
 bool UseActivePowerUp(Robot& robot, const Gameplay::GameplayService& level,
                       const Gameplay::UI::PowerUpUI& bar) {
-  const bool mayPutBack = std::exchange(robot.Memory<PowerUpChoice>().mayPutBack, false);
-  if (mayPutBack && robot.Chance(chanceOfPuttingBack)) return robot.Tap("PutBack");
+  auto& choice = robot.Memory<PowerUpChoice>();
+  const bool putsBack = choice.mayPutBack && robot.Chance(chanceOfPuttingBack);
+  choice.mayPutBack = false;  // the robot decides only once
+  if (putsBack) return robot.Tap("PutBack");
   const auto* rainbow = bar.FindPowerUpDataByItemType(ItemType::PowerUpRainbowBlast)->PowerUp();
   if (rainbow->State() != Gameplay::PowerUp::States::Active) return false;
   // Aim anywhere, but steeply enough to hit something without a bounce.
@@ -51,22 +53,27 @@ bool UseActivePowerUp(Robot& robot, const Gameplay::GameplayService& level,
   return true;
 }
 
-/// Considers a power-up once in a turn, before the shot.
-const Rule powerUpRule(Rule::Rank::Shot, "power-up", [](Robot& robot) {
+/// Sometimes chooses a power-up for the next shot. Considers this once in each turn.
+bool MaybeChoosePowerUp(Robot& robot, int turn) {
   constexpr const char* buttons[] = {"Fireball/Button", "ClusterBomb/Button", "Rainbow/Button"};
+  auto& choice = robot.Memory<PowerUpChoice>();
+  const bool isNewTurn = turn != choice.lastTurn;
+  choice.lastTurn = turn;
+  if (!isNewTurn || !robot.Chance(chanceOfPowerUp)) return false;
+  const bool hasChosen = robot.Tap(PickRandom(robot.Random(), buttons));
+  choice.mayPutBack = hasChosen;  // UseActivePowerUp decides later whether to do so
+  return hasChosen;
+}
+
+/// Before a shot, the robot chooses a power-up, or uses the one that it has chosen.
+const Rule powerUpRule(Rule::Rank::Shot, "power-up", [](Robot& robot) {
   Gameplay::GameplayService* level = Sight::Level();
-  if (!level || !dynamic_cast<Gameplay::UI::GameplayUI*>(Sight::TopScreen()) ||
-      ServiceLocator::GetInputService()->IsPaused() || !level->LauncherOfLevel().AllowInput())
+  const bool isPlaying = level && dynamic_cast<Gameplay::UI::GameplayUI*>(Sight::TopScreen());
+  if (!isPlaying || ServiceLocator::GetInputService()->IsPaused() || !level->LauncherOfLevel().AllowInput())
     return false;
   const Gameplay::UI::PowerUpUI& bar = LevelPlay::Current().PowerUpUI();
-  if (bar.HasActivePowerup()) return UseActivePowerUp(robot, *level, bar);
-  auto& choice = robot.Memory<PowerUpChoice>();
-  const int turn = level->CurrentTurn().Value();
-  const bool isNewTurn = std::exchange(choice.lastTurn, turn) != turn;
-  if (!isNewTurn || !robot.Chance(chanceOfPowerUp)) return false;
-  // If the robot takes a power-up, UseActivePowerUp later decides whether to put it back.
-  choice.mayPutBack = robot.Tap(PickRandom(robot.Random(), buttons));
-  return choice.mayPutBack;
+  return bar.HasActivePowerup() ? UseActivePowerUp(robot, *level, bar)
+                                : MaybeChoosePowerUp(robot, level->CurrentTurn().Value());
 });
 
 /// The dialog that asks whether to buy something. The robot sometimes tries to buy even if it can't pay.

@@ -175,14 +175,14 @@ Earnings::Amounts FreeGemsOfADay() {
 
 /// Adds the free gems of each day to the Earnings.
 void CountFreeGems(Robot& robot) {
-  const Vexo::DateTime last = Backend::UserService::Instance().LastDailyDiamondsGrantedTimestamp;
-  if (last == Vexo::minDateTime) return;  // the player has never taken free gems
+  const Vexo::DateTime grantedAt = Backend::UserService::Instance().LastDailyDiamondsGrantedTimestamp;
+  if (grantedAt == Vexo::minDateTime) return;  // the player has never taken free gems
   // Free gems are granted once a day, so count them when the date changes. After a wrong clock is corrected,
   // the new date may be earlier.
   using std::chrono::floor, std::chrono::days;
   auto& freeGems = robot.AccountMemory<FreeGems>();
-  const bool isNewDay = floor<days>(last) != floor<days>(freeGems.lastGrantedAt);
-  freeGems.lastGrantedAt = last;
+  const bool isNewDay = floor<days>(grantedAt) != floor<days>(freeGems.lastGrantedAt);
+  freeGems.lastGrantedAt = grantedAt;
   if (isNewDay) robot.AccountMemory<Earnings>().Add(FreeGemsOfADay());
 }
 

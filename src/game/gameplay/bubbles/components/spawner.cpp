@@ -186,20 +186,27 @@ BubbleType BubbleComponentSpawnerUnderCover::ChooseType() const {
   return gameplayService->ColorTypeConverter().Convert(typeToSpawn, color);
 }
 
-/// Called when the cover has gone. Fills all fields that it has covered.
+/// Called when the cover has gone.
 void BubbleComponentSpawnerUnderCover::SpawnHiddenBubbles(IBubble*) {
   const bool wasPopped = currentState == State::Matching || currentState == State::Destroyed;
   if (!wasPopped) return;  // for example, because the cover fell off the rack
   currentState = State::Despawned;
-  if (!fieldOfCover || !fieldOfCover->Rack()) return;  // the level is over
+  const bool levelIsOver = !fieldOfCover || !fieldOfCover->Rack();
+  if (!levelIsOver) FillCoveredFields();
+}
+
+/// The rack drops loose bubbles at the end of the turn. The new bubbles affect this in two ways.
+void BubbleComponentSpawnerUnderCover::FillCoveredFields() {
   // The same rack as `rack`, but with the functions for fields.
   IRackForFields& rackForFields = *fieldOfCover->Rack();
   for (RackHexField& field : HexCircle::Filled(*fieldOfCover, coverRadius)) {
     if (!MayBeReplaced(field)) continue;
     SpawnInto(field, ChooseType(), pfxForSpawnedBubbles, gameplayService->BubblePool(), *rack);
+    // Nothing may hold the new bubble. Then it falls, too.
     rackForFields.FieldNeedsToCheckConnectionToAnchorBeforeDropping(field);
   }
-  rackForFields.BubblesAboutToDropNeedARecheckFirst();  // the new bubbles may hold them
+  // Bubbles that were loose before may hang from the new ones. Then they don't fall.
+  rackForFields.BubblesAboutToDropNeedARecheckFirst();
 }
 
 }  // namespace QIV::Gameplay::BubbleComponents

@@ -76,6 +76,7 @@ class BubbleComponentSpawnerUnderCover : public BubbleComponent<BubbleComponentS
   void RememberField(RackHexField* field, State next);
   BubbleType ChooseType() const;
   void SpawnHiddenBubbles(IBubble*);
+  void FillCoveredFields();
 
   int coverRadius = 3;                               // 1: the centre alone
   BubbleType typeToSpawn = BubbleType::RandomColor;  // a random type gets a random colour in each field

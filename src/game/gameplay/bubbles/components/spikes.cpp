@@ -50,19 +50,25 @@ void BubbleComponentSpikes::Clear() {
   Initialize();
 }
 
-/// Called when a bubble has landed beside this one. Destroys it at once, or while the turn waits.
+/// Called when a bubble has landed beside this one. Destroys the other bubble.
 void BubbleComponentSpikes::NeighbourPlaced(RackHexField* ownField, RackHexField* newcomerField) {
   if (!IsComponentActive() || !newcomerField || newcomerField->CurrentBubbleJustSpawned()) return;
   IBubble* newcomer = newcomerField->CurrentBubble();
   if (newcomer && bubble->Type() == BubbleType::BadBubble) MarkAsHitByBadBubble(*newcomer);
   spikesField = ownField;
   victimField = newcomerField;
-  if (destroyOtherBubbleRightOnContact) return ExecuteEffect();
+  if (destroyOtherBubbleRightOnContact)
+    ExecuteEffect();
+  else
+    ExecuteEffectWhileTurnWaits();
+}
+
+/// Lets the rack call ReactiveAnimationFinished in each frame. The first of these calls executes the effect.
+void BubbleComponentSpikes::ExecuteEffectWhileTurnWaits() {
   currentState = States::WaitingForDelayedExecution;
-  // If several bubbles arrive together, ExecuteEffect runs only once, for the last of them.
-  if (turnWaits) return;
+  if (turnWaits) return;  // several bubbles have landed together, and the effect is only for the last of them
   turnWaits = true;
-  KeepTurnWaitingUntil(*ownField, [this] { return ReactiveAnimationFinished(); });
+  KeepTurnWaitingUntil(*spikesField, [this] { return ReactiveAnimationFinished(); });
 }
 
 /// Takes the new neighbour off the rack. Then destroys it, or starts to suck it in.
@@ -91,7 +97,7 @@ void BubbleComponentSpikes::ShowHit() const {
   if (animator && animator->Ready()) animator->SetTrigger(animationTriggerOnPoppingAnotherBubble);
 }
 
-/// Makes the new neighbour ready for its way into this bubble, which ReactiveAnimationFinished then starts.
+/// Makes the new neighbour ready for its way into this bubble.
 void BubbleComponentSpikes::PrepareSuckingIn(IBubble& newcomer) {
   newcomer.BubbleObject().SetParent(&spikesField->Object());  // positions are now relative to this bubble
   newcomer.OnBubbleNeedsToAbortImpactAnimation().CallListeners();  // this animation would move it, too
@@ -101,26 +107,33 @@ void BubbleComponentSpikes::PrepareSuckingIn(IBubble& newcomer) {
   Audio::PlaySound(Audio::AudioActionNames::PlayBubbleIsSwallowedSound);
 }
 
-/// Called by the rack in each frame until it returns true. Meanwhile, the turn waits. Destroys the new
-/// neighbour at once, or sucks it in, which takes a few frames.
+/// Called by the rack in each frame until it returns true. Meanwhile, the turn waits.
 bool BubbleComponentSpikes::ReactiveAnimationFinished() {
-  if (currentState == States::WaitingForDelayedExecution) ExecuteEffect();  // may set WaitingToSuckIn
-  if (currentState == States::WaitingToSuckIn) {
-    suckingInDuration.Restart();
-    currentState = States::SuckingIn;
+  // Either destroys the new neighbour at once, or prepares to suck it in, which takes a few frames.
+  if (currentState == States::WaitingForDelayedExecution) ExecuteEffect();
+  if (currentState == States::WaitingToSuckIn) StartSuckingIn();
+  if (currentState == States::SuckingIn) {
+    if (!suckingInDuration.Ended()) {
+      SuckIn();
+      return false;
+    }
+    DespawnSuckedInBubble();
   }
-  if (currentState == States::SuckingIn && !suckingInDuration.Ended()) {
-    SuckIn();
-    return false;
-  }
-  if (currentState == States::SuckingIn) DespawnSuckedInBubble();
+  LetTurnContinue();
+  return true;
+}
 
-  // The neighbour is gone, or this bubble itself has left the rack.
+void BubbleComponentSpikes::StartSuckingIn() {
+  suckingInDuration.Restart();
+  currentState = States::SuckingIn;
+}
+
+/// Called when the new neighbour is gone.
+void BubbleComponentSpikes::LetTurnContinue() {
   currentState = States::Initialized;
   turnWaits = false;
-  // Tells the bubble's other components that the hit may now destroy it.
+  // The hit may also destroy this bubble. Its other components have delayed that until now.
   onSuicideDelayNoLongerNeeded.CallListeners(/*commitSuicide=*/true, spikesField, this);
-  return true;
 }
 
 /// Also restores the bubble's size, as its pool will reuse it.

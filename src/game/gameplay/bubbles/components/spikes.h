@@ -40,11 +40,14 @@ class BubbleComponentSpikes : public BubbleComponent<BubbleComponentSpikesData>,
   void Clear();
   void NeighbourPlaced(RackHexField* ownField, RackHexField* newcomerField);
   void ExecuteEffect();
+  void ExecuteEffectWhileTurnWaits();
   void ShowHit() const;
   void PrepareSuckingIn(IBubble& newcomer);
+  void StartSuckingIn();
   void SuckIn();
   void DespawnSuckedInBubble();
   bool ReactiveAnimationFinished();
+  void LetTurnContinue();
 
   SpecialPFX pfxOnOtherBubble = SpecialPFX::None, pfxOnThisBubble = SpecialPFX::None;
   Engine::Ref<Engine::Animator> animator;

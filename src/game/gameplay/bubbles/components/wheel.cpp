@@ -146,7 +146,7 @@ void BubbleComponentWheel::WheelRotationFinished() {
   const int topRowOfRing = rackHexField->Row() - 1;
   rackHexField->Rack()->BubblesAreAboutToMove(/*fromRow=*/topRowOfRing);
   RotateBubbles();
-  FindLooseBubbles();
+  MarkLooseBubbles();
   currentState = States::Initialized;
   lastFullyResolvedTurn = gameplayService->CurrentTurn();
   // The wheel has kept its bubble's other components waiting. Now they can act.
@@ -155,7 +155,7 @@ void BubbleComponentWheel::WheelRotationFinished() {
 
 /// Gives each bubble in the ring around the wheel the next field of the ring.
 void BubbleComponentWheel::RotateBubbles() {
-  rack->TriggerNextResolutionStep();  // makes the rack forget which bubbles are connected to its top
+  rack->TriggerNextResolutionStep();  // invalidates what the rack knows about connections to its top
   bubblesInRing.clear();
   auto fields = HexCircle::Ring(*rackHexField, rotationRadius);
   for (RackHexField& field : fields)
@@ -171,13 +171,15 @@ void BubbleComponentWheel::RotateBubbles() {
   }
 }
 
-/// Finds the bubbles on and around the ring that nothing holds any more. The rack drops them later.
-void BubbleComponentWheel::FindLooseBubbles() {
-  rack->TriggerNextResolutionStep();  // forgets what the rack has found out while the bubbles moved
+/// Marks the bubbles on and around the ring that nothing holds any more. The rack drops them later.
+void BubbleComponentWheel::MarkLooseBubbles() {
   IRackForFields& rackForFields = *rackHexField->Rack();
-  // The search can end at the row whose bubbles are all connected to the top.
-  rackHexField->CheckConnectionToAnchor(rackForFields.RowConnectedToTop(), /*radius=*/rotationRadius + 1);
-  // The next wheel may reconnect what this one has cut off.
+  // The bubbles have moved, so the results of earlier checks are outdated. A new step invalidates them.
+  rack->TriggerNextResolutionStep();
+  // Marks each bubble that isn't connected to this row, whose own bubbles all hang from the top.
+  const int rowConnectedToTop = rackForFields.RowConnectedToTop();
+  rackHexField->CheckConnectionToAnchor(rowConnectedToTop, /*radius=*/rotationRadius + 1);
+  // Another wheel may still reconnect marked bubbles, so the rack must check them again before it drops them.
   rackForFields.BubblesAboutToDropNeedARecheckFirst();
 }
 

@@ -46,7 +46,7 @@ class BubbleComponentWheel : public BubbleComponent<BubbleComponentWheelData> {
   void PrepareBubbleMove(const RackHexField& from, const RackHexField& to);
   void WheelRotationFinished();
   void RotateBubbles();
-  void FindLooseBubbles();
+  void MarkLooseBubbles();
   void TurnVisuals(float degrees);
   void Clear();
 

@@ -26,23 +26,27 @@ void BubbleAnimationTrigger::SetupEvents() {
   item.OnSpawn().RegisterListener(
       Listen<&BubbleAnimationTrigger::PlayClipsOfEvent>(this, BubbleEvent::OnSpawn));
   item.OnDespawned().RegisterListener(Listen<&BubbleAnimationTrigger::Despawned>(this));
-
-  // Animals and the first two kinds of wood play OnDestroy when they start to fall, other bubbles when they
-  // have left the screen. Bosses play it when they are defeated.
-  const BubbleType type = bubble->Type();
-  const auto playDestroyClips =
-      Listen<&BubbleAnimationTrigger::PlayClipsOfEvent>(this, BubbleEvent::OnDestroy);
-  if (BubbleTypeExtension::IsAnimalRescue(type) || type == BubbleType::WoodBubbleLevel1 ||
-      type == BubbleType::WoodBubbleLevel2)
-    bubble->OnDropped().RegisterListener(playDestroyClips);
-  else if (!BubbleTypeExtension::IsBossBubble(type))
-    bubble->OnDroppedOutOfScreen().RegisterListener(playDestroyClips);
-
+  RegisterForDrop();
+  // All other clips are requested by the bubble's components.
   std::vector<BubbleComponents::BubbleComponentBase*> components;
   bubble->BubbleObject().FindAllInSubtree(components, /*inactiveToo=*/true);
   for (auto* component : components)
     component->OnNeedsAnimation.RegisterListener(Listen<&BubbleAnimationTrigger::PlayClipsOf>(this));
   PlayClipsOfEvent(BubbleEvent::OnSpawn);  // the bubble spawned before the listener above was registered
+}
+
+/// A bubble that drops plays its clips of OnDestroy.
+void BubbleAnimationTrigger::RegisterForDrop() {
+  const BubbleType type = bubble->Type();
+  if (BubbleTypeExtension::IsBossBubble(type)) return;  // BubbleComponentBoss requests these clips
+  const auto playDestroyClips =
+      Listen<&BubbleAnimationTrigger::PlayClipsOfEvent>(this, BubbleEvent::OnDestroy);
+  const bool playsWhileFalling = BubbleTypeExtension::IsAnimalRescue(type) ||
+                                 type == BubbleType::WoodBubbleLevel1 || type == BubbleType::WoodBubbleLevel2;
+  if (playsWhileFalling)
+    bubble->OnDropped().RegisterListener(playDestroyClips);
+  else
+    bubble->OnDroppedOutOfScreen().RegisterListener(playDestroyClips);
 }
 
 /// Plays the clips that the template lists for the event.
@@ -51,10 +55,10 @@ void BubbleAnimationTrigger::PlayClipsOf(AnimationRequest request) {
     if (pairs[pairIndex].initialEvent == request.event) PlayInsteadOfCurrentClip(pairIndex, request.atStart);
 }
 
-/// The next shot waits for the clips that are counted as running. With `atStart`, the bubble has only just
-/// appeared, and plays no transition.
+/// The next shot waits for the clips that are counted as running.
 void BubbleAnimationTrigger::PlayInsteadOfCurrentClip(PairIndex pairIndex, bool atStart) {
   StopPlaying();
+  if (atStart) return RepeatLoopingClips(pairIndex);  // a new bubble needs no transition to its first state
   const BubbleEvent event = pairs[pairIndex].initialEvent;
   switch (event) {
     case BubbleEvent::OnSpawnerSpawns:
@@ -62,18 +66,13 @@ void BubbleAnimationTrigger::PlayInsteadOfCurrentClip(PairIndex pairIndex, bool 
       CountAsRunning(Kind::Spawn);
       PlayClips(pairIndex, /*skipWaitingTime=*/false, [this] { StopCounting(Kind::Spawn); });
       break;
-    // The next four events change the bubble's state. So its clips are a queue: first a transition to the new
-    // state, then clips that loop in this state.
     case BubbleEvent::OnDynamicBlockerChangedStateToColored:
     case BubbleEvent::OnDynamicBlockerChangedStateToBlocker:
-      if (!atStart) CountAsRunning(Kind::ActiveBlocker);
-      currentQueue = StartRoutine(
-          ProcessAnimationQueue(pairIndex, atStart, [this] { StopCounting(Kind::ActiveBlocker); }));
+      CountAsRunning(Kind::ActiveBlocker);
+      PlayTransition(pairIndex, [this] { StopCounting(Kind::ActiveBlocker); });
       break;
     case BubbleEvent::OnGhostMaterializes:
-    case BubbleEvent::OnGhostDematerializes:
-      currentQueue = StartRoutine(ProcessAnimationQueue(pairIndex, atStart, /*onDone=*/nullptr));
-      break;
+    case BubbleEvent::OnGhostDematerializes: PlayTransition(pairIndex); break;
     case BubbleEvent::OnSpawn:
     case BubbleEvent::OnHitByBubble:
     case BubbleEvent::OnDestroy:
@@ -97,7 +96,7 @@ void BubbleAnimationTrigger::PlayClips(PairIndex pairIndex, bool skipWaitingTime
   }
   const AnimationSettings& firstClip = animations[0];
   if (animations.size() > 1)
-    currentQueue = StartRoutine(ScheduleWeightbasedAnimations(pairIndex, skipWaitingTime));
+    currentLoop = StartRoutine(ScheduleWeightbasedAnimations(pairIndex, skipWaitingTime));
   else if (firstClip.loop)
     currentlyScheduledIdle = StartRoutine(ScheduleRepeatingAnimation(
         firstClip.name, firstClip.speed, firstClip.minTimeInBetweenLoops, firstClip.maxTimeInBetweenLoops));
@@ -110,19 +109,28 @@ void BubbleAnimationTrigger::PlayClips(PairIndex pairIndex, bool skipWaitingTime
 void BubbleAnimationTrigger::TriggerIdle() {
   for (PairIndex pairIndex = 0; pairIndex < pairs.size(); ++pairIndex)
     if (pairs[pairIndex].isIdle && bubble->CurrentState() != BubbleState::Destroyed)
-      currentQueue = StartRoutine(ScheduleWeightbasedAnimations(pairIndex, /*skipWaitingTime=*/true));
+      RepeatLoopingClips(pairIndex);
+}
+
+/// Shows how the bubble changes into a new state, and then plays the clips that loop in this state.
+void BubbleAnimationTrigger::PlayTransition(PairIndex pairIndex, std::function<void()> onDone) {
+  currentQueue = StartRoutine(ProcessAnimationQueue(pairIndex, std::move(onDone)));
 }
 
 /// Plays the transition clips once each, then the looping ones.
-Engine::Routine BubbleAnimationTrigger::ProcessAnimationQueue(PairIndex pairIndex, bool skipNonloopables,
+Engine::Routine BubbleAnimationTrigger::ProcessAnimationQueue(PairIndex pairIndex,
                                                               std::function<void()> onDone) {
   for (std::size_t i = 0; i < pairs[pairIndex].animations.size(); ++i) {
     const AnimationSettings& clip = pairs[pairIndex].animations[i];
-    if (clip.loop || skipNonloopables) continue;
+    if (clip.loop) continue;
     currentlyScheduledIdle = StartRoutine(PlayOffsetAnimation(clip.name, clip.offset, clip.speed, onDone));
     co_await Engine::Ended(currentlyScheduledIdle);
   }
-  currentQueue = StartRoutine(ScheduleWeightbasedAnimations(pairIndex, /*skipWaitingTime=*/true));
+  RepeatLoopingClips(pairIndex);
+}
+
+void BubbleAnimationTrigger::RepeatLoopingClips(PairIndex pairIndex) {
+  currentLoop = StartRoutine(ScheduleWeightbasedAnimations(pairIndex, /*skipWaitingTime=*/true));
 }
 
 /// Plays looping clips for ever. Each time, chooses the next one at random, by weight.
@@ -165,6 +173,7 @@ const AnimationSettings* BubbleAnimationTrigger::GetElementWithThatProbability(
 
 void BubbleAnimationTrigger::StopPlaying() {
   StopRoutine(currentQueue);
+  StopRoutine(currentLoop);
   StopRoutine(currentlyScheduledIdle);
   StopCounting(Kind::Spawn);
   StopCounting(Kind::ActiveBlocker);

@@ -43,12 +43,14 @@ class BubbleAnimationTrigger : public BoneAnimationTrigger {
   void BubbleInitialized(const BubbleComponentDataList&, IGameplayServiceForBubbles*, IRackForBubbles*) {
     SetupEvents();
   }
+  void RegisterForDrop();
   void PlayClipsOf(AnimationRequest request);
   void PlayClipsOfEvent(BubbleEvent event) { PlayClipsOf({event}); }
   void PlayInsteadOfCurrentClip(PairIndex pairIndex, bool atStart);
   void PlayClips(PairIndex pairIndex, bool skipWaitingTime, std::function<void()> onDone = nullptr);
-  Engine::Routine ProcessAnimationQueue(PairIndex pairIndex, bool skipNonloopables,
-                                        std::function<void()> onDone);
+  void PlayTransition(PairIndex pairIndex, std::function<void()> onDone = nullptr);
+  Engine::Routine ProcessAnimationQueue(PairIndex pairIndex, std::function<void()> onDone);
+  void RepeatLoopingClips(PairIndex pairIndex);
   Engine::Routine ScheduleWeightbasedAnimations(PairIndex pairIndex, bool skipWaitingTime);
   void StopPlaying();
   void Despawned();
@@ -59,7 +61,7 @@ class BubbleAnimationTrigger : public BoneAnimationTrigger {
 
   std::vector<BubbleEventPair> pairs;
   IBubble* bubble = nullptr;  // on this object or one of its parents
-  Engine::RoutineHandle currentQueue;
+  Engine::RoutineHandle currentQueue, currentLoop;
   bool initialized = false;
   std::array<bool, 2> counted{};  // for each Kind, whether RunningAnimations counts this bubble
 };

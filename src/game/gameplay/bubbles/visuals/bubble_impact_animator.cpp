@@ -12,6 +12,7 @@ void BubbleImpactAnimator::Created() {
   Engine::Require(bubble, "BubbleImpactAnimator must be inside a bubble");
   bubble->OnBubbleNeedsImpactAnimation().RegisterListener(
       Listen<&BubbleImpactAnimator::PlayHitAnimation>(this));
+  // A bubble that drops falls from where it is now. Before other animations, it returns to its place.
   bubble->OnDropped().RegisterListener(Listen<&BubbleImpactAnimator::AbortImpact>(this));
   bubble->OnBubbleNeedsToAbortImpactAnimation().RegisterListener(
       Listen<&BubbleImpactAnimator::ResetAnimation>(this));

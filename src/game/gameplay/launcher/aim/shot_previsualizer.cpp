@@ -95,6 +95,11 @@ void ShotPrevisualizer::MarkBubble(RackHexField& field) {
   toBeHighlighted.push_back({.hexfield = holder, .type = bubble.HighlightType(), .filled = true});
 }
 
+/// Adds a hollow mark of the size of one field.
+void ShotPrevisualizer::MarkAsEmpty(RackHexField& field) {
+  toBeHighlighted.push_back({.hexfield = &field, .type = HexFieldHighlightTypes::R1, .filled = false});
+}
+
 // ---- an area
 
 /// Marks the field where the shot will settle, and those around it. Depends on whether the shot hits a bubble
@@ -113,20 +118,21 @@ void ShotPrevisualizer::RenderRadialImpact(Vec3 hitHexfieldPosition, int radius,
     target = rack->FindTargetHexfieldAfterBubbleCollision(bubbleHitPoint, *hitField, directionOfBubble);
   }
   if (!target) return;
-  FindRadialPositions(*target, radius);
+  MarkArea(*target, radius);
   UpdateHighlights();
 }
 
-/// Finds the fields to mark: those with a bubble get a filled mark. Empty ones and barriers get a hollow mark
-/// for a single field (R1).
-void ShotPrevisualizer::FindRadialPositions(RackHexField& center, int radius) {
+/// Marks all fields around the center, since the shot reaches them even if they are empty.
+void ShotPrevisualizer::MarkArea(RackHexField& center, int radius) {
   toBeHighlighted.clear();
   highlightedCount = 0;
-  for (RackHexField& field : HexCircle::Filled(center, radius))
-    if (field.CurrentBubble() && !IsBarrier(field))
+  for (RackHexField& field : HexCircle::Filled(center, radius)) {
+    const bool hitsBubble = field.CurrentBubble() && !IsBarrier(field);  // shots don't harm barriers
+    if (hitsBubble)
       MarkBubble(field);
     else
-      toBeHighlighted.push_back({.hexfield = &field, .type = HexFieldHighlightTypes::R1, .filled = false});
+      MarkAsEmpty(field);
+  }
 }
 
 // ---- a line
@@ -142,7 +148,7 @@ Vec2 ShotPrevisualizer::ScreenToRack(Vec2 pixel) const {
 
 /// Begins at the far end, because a shot destroys its bubbles in the order of the fields.
 void ShotPrevisualizer::RenderLineImpact(Vec2 from, Vec2 to) {
-  FindLinePositions(to, from);
+  MarkBubblesOnLine(to, from);
   UpdateHighlights();
 }
 
@@ -152,7 +158,7 @@ void ShotPrevisualizer::AddLineField(IntVector2 position) {
 }
 
 /// Finds the bubbles on the line, and marks them. `from` and `to` are on the screen.
-void ShotPrevisualizer::FindLinePositions(Vec2 from, Vec2 to) {
+void ShotPrevisualizer::MarkBubblesOnLine(Vec2 from, Vec2 to) {
   lineFields.clear();
   toBeHighlighted.clear();
   highlightedCount = 0;

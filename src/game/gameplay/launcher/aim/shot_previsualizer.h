@@ -62,12 +62,13 @@ class ShotPrevisualizer : public Vexo::SceneBehaviour {
   const std::vector<const RackHexField*>& Marked() const { return usedHexfieldPositions; }
 
  private:
-  void FindRadialPositions(RackHexField& center, int radius);
-  void FindLinePositions(Engine::Vec2 from, Engine::Vec2 to);
+  void MarkArea(RackHexField& center, int radius);
+  void MarkBubblesOnLine(Engine::Vec2 from, Engine::Vec2 to);
   void AddFieldsOnLine(Engine::Vec2 start, Engine::Vec2 end);
   void AddLineField(IntVector2 position);  // unless it is there already
   void RemoveFieldsOutOfReach();
   void MarkBubble(RackHexField& field);
+  void MarkAsEmpty(RackHexField& field);
   bool IsBarrier(const RackHexField& field) const;
   RackHexField* FieldAt(IntVector2 position) const { return rack->Item(position.x, position.y); }
   Engine::Vec2 ScreenToRack(Engine::Vec2 pixel) const;

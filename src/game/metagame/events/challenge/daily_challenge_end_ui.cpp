@@ -64,8 +64,9 @@ void EndOfChallenge::Initialize() {
   timerText->Set("-");
   if (const auto* next = DailyChallengeService::Instance().GetNextDailyChallengeConfigEntry())
     StartRoutine(CountDownTo(next->StartDateUtc()));
-  // The next challenge may start just after this popup has opened. So check for it a little later.
-  CallLater(Engine::Listen<&EndOfChallenge::UpdateIfChallengeRuns>(this), 0);
+  // This popup may open while the service ends the old challenge. Directly after that, the service may start
+  // the next one. So waits until the service has finished.
+  CallLater(Engine::Listen<&EndOfChallenge::UpdateIfChallengeRuns>(this), /*seconds=*/0);
 }
 
 /// If the next challenge is already running, replaces the countdown with a text that says so.

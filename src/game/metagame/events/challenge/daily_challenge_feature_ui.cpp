@@ -62,26 +62,34 @@ Overview::State Overview::DetermineState(const Snapshot& seen, const Snapshot& c
 
 // ---- opening and closing
 
-/// After a level, starts with what the overview showed last, so that it can animate the change. Otherwise,
-/// shows the current challenge at once.
+/// After a level, starts with what the player saw last in the overview, and then animates what has changed
+/// since. Otherwise, shows the current challenge at once.
 void Overview::Initialize() {
   const IGameService* game = ServiceLocator::GetGameService();
-  isGamePlayActive = game && !game->IsMetagameActive();
+  const bool opensAfterLevel = game && !game->IsMetagameActive();
+  isGamePlayActive = opensAfterLevel;
   const Snapshot current{CurrentChallenge(), CurrentPlayer()};
-  Snapshot& lastShown = LastShown();
-  const bool showsChange = isGamePlayActive && lastShown.challenge && lastShown.player;
-  // The challenge may have ended since the popup was asked to open, so the popup has a copy of it.
-  if (!showsChange)
-    lastShown = {current.challenge.value_or(Container<DailyChallengeFeatureUIContainer>().Challenge()),
-                 current.player.value_or(DailyChallengePlayerVO())};
-  challenge = *lastShown.challenge;
-  state = DetermineState(lastShown, current);
+  Snapshot& shown = LastShown();
+  const bool playerHasSeenIt = shown.challenge && shown.player;
+  const bool showsChange = opensAfterLevel && playerHasSeenIt;
+  if (!showsChange) shown = FillGaps(current);
+  challenge = *shown.challenge;
+  state = DetermineState(/*seen=*/shown, current);
+  SetTexts();
+  Setup(*shown.player);
+}
 
+/// The challenge may have ended since the popup was asked to open. But the popup has a copy of it.
+Overview::Snapshot Overview::FillGaps(const Snapshot& current) const {
+  return {.challenge = current.challenge.value_or(Container<DailyChallengeFeatureUIContainer>().Challenge()),
+          .player = current.player.value_or(DailyChallengePlayerVO())};
+}
+
+void Overview::SetTexts() {
   headlineText->SetKey(ThemeTerm("feature_header"));
   descriptionText->SetKey(ThemeTerm("feature_timer_text"));
   rewardsText->SetKey(ThemeTerm("feature_reward_header"));
   buttonText->SetKey(ThemeTerm("feature_button"));
-  Setup(*lastShown.player);
 }
 
 /// Shows the progress `player`, and begins the animations that lead from there to `state`.
@@ -108,7 +116,8 @@ void Overview::SetButtonsInteractable(bool interactable) {
 /// Counts down until the shown challenge is over, or the service has changed to another challenge.
 Engine::Routine Overview::RunTimer() {
   const DailyChallengeService& service = DailyChallengeService::Instance();
-  while (service.TimeLeft() >= 0 && service.DailyChallenge()->Id == challenge.Id) {
+  const auto& current = service.DailyChallenge();  // empty when no challenge runs
+  while (current && current->Id == challenge.Id && service.TimeLeft() >= 0) {
     timerText->Set(service.TimeLeftFormated());
     co_await Engine::Seconds(1);
   }
@@ -116,7 +125,7 @@ Engine::Routine Overview::RunTimer() {
   // Waits while a level is loading or a purchase is pending.
   do co_await Engine::NextFrame();
   while (Vexo::LoadingScreen::IsLoadingScreenOrSpinnerActive());
-  RunWhileOpen(&Overview::RunIsOverFlow);
+  RunWhileOpen(&Overview::AnnounceEndOfChallenge);
 }
 
 void Overview::Close(bool startMetagame) {
@@ -167,15 +176,20 @@ void Overview::OnChestClicked() {
 
 // ---- what follows the chest's animation
 
+/// The overview has animated what has changed since the player last saw it. `state` says what that is.
 void Overview::ChestAnimationIsDone() {
   switch (state) {
-    case State::Default: return;                                   // nothing has changed
-    case State::Failed: return ShowFarewellAfterBothAnimations();  // those of the chest and of the rewards
-    case State::IsOver: return RunIsOverFlow();
-    case State::Finished:                           // a theme is won, and another follows
-    case State::Completed: return RunRewardFlow();  // the last theme is won
-    case State::StepFinished:                       // a level is won, but no reward yet
+    case State::Default:  // nothing
+      return;
+    case State::StepFinished:  // a level is won, but the theme has more levels
       return SetButtonsInteractable(true);
+    case State::Finished:   // a theme is won, and the challenge has more themes
+    case State::Completed:  // the last theme is won
+      return ClaimReward();
+    case State::Failed:  // a level is lost, and so is the challenge
+      return ShowFarewellAfterBothAnimations();
+    case State::IsOver:  // the challenge's time is up
+      return AnnounceEndOfChallenge();
   }
 }
 
@@ -185,7 +199,7 @@ void Overview::ShowFarewellAfterBothAnimations() {
   if (--failedAnimationsLeft == 0) ShowFarewell("challenge_failed_dialogue");
 }
 
-void Overview::RunIsOverFlow() {
+void Overview::AnnounceEndOfChallenge() {
   Close(/*startMetagame=*/false);
   DailyChallengeService::Instance().ShowEndOfChallengeUI([fromLevel = isGamePlayActive] {
     if (fromLevel) ServiceLocator::GetGameService()->StartMetagame(/*levelWon=*/false);
@@ -193,28 +207,29 @@ void Overview::RunIsOverFlow() {
 }
 
 /// Claims the theme's reward from the backend. Without a connection, the player gets the reward later.
-void Overview::RunRewardFlow() {
+void Overview::ClaimReward() {
   Backend::BackendService& backend = *ServiceLocator::GetBackendService();
   if (!backend.IsOnlineAndLoggedIn()) {
     backend.ReLoginToPlayFab(/*showSpinner=*/false);
     return RewardNotClaimed();
   }
-  // Returns a callback that runs `step`. The spinner is shown until all copies of the callback are destroyed.
-  const auto callbackFor = [this, spinner = Vexo::LoadingScreen::HoldSpinner()](Step step) {
-    return [overview = Engine::Ref<Overview>(this), step, spinner](const auto* /*reward*/) {
-      if (overview) overview->RunWhileOpen(step);
-    };
+  const Engine::Ref<Overview> overview(this);
+  const auto spinner = Vexo::LoadingScreen::HoldSpinner();  // visible until both callbacks are destroyed
+  const auto onClaimed = [overview, spinner](const auto* /*reward*/) {
+    if (overview) overview->RunWhileOpen(&Overview::RewardClaimed);
   };
-  RewardService::Instance().ClaimReward(challenge.RewardId(), callbackFor(&Overview::RewardClaimed),
-                                        callbackFor(&Overview::RewardNotClaimed));
+  const auto onFailed = [overview, spinner](const auto* /*reward*/) {
+    if (overview) overview->RunWhileOpen(&Overview::RewardNotClaimed);
+  };
+  RewardService::Instance().ClaimReward(challenge.RewardId(), onClaimed, onFailed);
 }
 
 void Overview::RewardClaimed() {
   auto& popup = ServiceLocator::GetUIService()->GetUIContainer<RewardUIContainer>();
   if (popup.ShowDailyChallenge(challenge.Theme, challenge.Rewards, /*onContinue=*/{}))
-    WhenClosed(popup, &Overview::RunFinishedOrCompletedFlow);
+    WhenClosed(popup, &Overview::ContinueAfterReward);
   else
-    RunFinishedOrCompletedFlow();
+    ContinueAfterReward();
 }
 
 /// The reward stays pending, and the island hands it out later.
@@ -224,10 +239,10 @@ void Overview::RewardNotClaimed() {
   dialog.Show(Get("DailyChallengesGeneric/offline_reward_headline"),
               Get("DailyChallengesGeneric/offline_reward_body"), /*confirm=*/{}, /*cancel=*/{},
               /*confirmOnly=*/true);
-  WhenClosed(dialog, &Overview::RunFinishedOrCompletedFlow);  // also when the back key closes it
+  WhenClosed(dialog, &Overview::ContinueAfterReward);  // also when the back key closes it
 }
 
-void Overview::RunFinishedOrCompletedFlow() {
+void Overview::ContinueAfterReward() {
   if (state == State::Completed)
     ShowFarewell("challenge_completed_dialogue");
   else
@@ -245,7 +260,7 @@ void Overview::ShowFarewell(std::string_view termName) {
                Loc::ScriptLocalization::Get(term),
                {.yPosition = 100, .showTapToContinue = true, .useCloseButton = true});
   // Register this after Show: if the toaster is still closing, Show calls the listeners of OnClosed.
-  WhenClosed(toaster, &Overview::RunIsOverFlow);
+  WhenClosed(toaster, &Overview::AnnounceEndOfChallenge);
 }
 
 void Overview::WhenClosed(Vexo::UIContainer& popup, Step step) {

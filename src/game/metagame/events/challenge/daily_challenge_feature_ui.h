@@ -55,17 +55,19 @@ class DailyChallengeFeatureUIController : public ThemedContent {
   static Snapshot& LastShown();
   /// Whether the shown theme can still be played: it is neither won nor lost, and the challenge isn't over.
   bool IsThemeUnfinished() const { return state == State::Default || state == State::StepFinished; }
+  Snapshot FillGaps(const Snapshot& current) const;
+  void SetTexts();
   void Setup(const DailyChallengePlayerVO& player);
   void SetButtonsInteractable(bool interactable);
   Engine::Routine RunTimer();
 
   void ChestAnimationIsDone();
   void ShowFarewellAfterBothAnimations();
-  void RunIsOverFlow();
-  void RunRewardFlow();
+  void AnnounceEndOfChallenge();
+  void ClaimReward();
   void RewardClaimed();
   void RewardNotClaimed();
-  void RunFinishedOrCompletedFlow();
+  void ContinueAfterReward();
   void ShowFarewell(std::string_view termName);
   /// Runs the step when the popup closes, no matter which button was tapped.
   void WhenClosed(Vexo::UIContainer& popup, Step step);
@@ -83,7 +85,7 @@ class DailyChallengeFeatureUIController : public ThemedContent {
 
   DailyChallengeVO challenge;  // the shown challenge, which may have ended by now
   State state = State::Default;
-  bool isGamePlayActive = false;
+  bool isGamePlayActive = false;  // whether the overview was opened after a level
   Step stepAfterPopup = nullptr;
   int failedAnimationsLeft = 2;  // the animations of chest and rewards
 };

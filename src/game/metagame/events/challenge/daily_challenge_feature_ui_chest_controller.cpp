@@ -27,22 +27,23 @@ void ChestController::Setup(const DailyChallengeVO& challenge, const DailyChalle
   chestAnimator->Set(CHEST_ANIMATOR_UNLOCK_TRIGGER, IsAfterWonLevel(state));
 }
 
-/// Calls OnAnimationComplete when a state of the chest's animator has played through or was left early.
-/// `stateTimeOverrides` can set other times for this.
+/// Finds out when the chest's animation ends, which OnAnimationComplete then reports.
 void ChestController::ListenToChestAnimation() {
   const std::vector<AnimatorStateEvents*> stateEvents = StateEvents();
-  // Without an animation, there is nothing to wait for.
-  if (stateEvents.empty()) CallLater(Listen<&ChestController::Complete>(this), /*seconds=*/0);
-  for (AnimatorStateEvents* events : stateEvents) {
-    if (stateTimeOverrides.empty()) {
-      // A state that has played through is also left later, which calls OnAnimationComplete a second time.
-      // Listeners must expect that.
-      events->OnStateAnimationComplete.Add(Listen<&ChestController::StateCompleted>(this));
-      events->OnExitState.Add(Listen<&ChestController::StateCompleted>(this));
-    } else {  // StateStarted looks up how long the state takes
-      events->OnEnterStateRef.Add(Listen<&ChestController::StateStarted>(this));
-    }
-  }
+  const bool hasAnimation = !stateEvents.empty();
+  if (!hasAnimation) CallLater(Listen<&ChestController::ReportEndOfAnimation>(this), /*seconds=*/0);
+  const bool contentSetsDurations = !stateTimeOverrides.empty();
+  for (AnimatorStateEvents* events : stateEvents)
+    if (contentSetsDurations)
+      events->OnEnterStateRef.Add(Listen<&ChestController::ScheduleEndOfState>(this));
+    else
+      ListenToEndOfState(*events);
+}
+
+/// A state that has played through is also left later. So OnAnimationComplete can be called twice.
+void ChestController::ListenToEndOfState(AnimatorStateEvents& events) {
+  events.OnStateAnimationComplete.Add(Listen<&ChestController::ReportEndOfState>(this));
+  events.OnExitState.Add(Listen<&ChestController::ReportEndOfState>(this));
 }
 
 void ChestController::LoadChest(DailyChallengeThemeId theme) {
@@ -55,8 +56,8 @@ void ChestController::LoadChest(DailyChallengeThemeId theme) {
 
 void ChestController::Disabled() {
   for (AnimatorStateEvents* events : StateEvents()) {
-    events->OnStateAnimationComplete.Remove(Listen<&ChestController::StateCompleted>(this));
-    events->OnExitState.Remove(Listen<&ChestController::StateCompleted>(this));
+    events->OnStateAnimationComplete.Remove(Listen<&ChestController::ReportEndOfState>(this));
+    events->OnExitState.Remove(Listen<&ChestController::ReportEndOfState>(this));
   }
 }
 
@@ -65,18 +66,20 @@ std::vector<AnimatorStateEvents*> ChestController::StateEvents() const {
   return chestAnimator->Behaviours<AnimatorStateEvents>();
 }
 
-void ChestController::StateStarted(AnimatorStateEvents& events, Engine::Animator&,
-                                   const Engine::AnimatorState& state) {
+/// Called when the chest's animator enters a state. If content sets no duration for this state, waits until
+/// its animation has ended.
+void ChestController::ScheduleEndOfState(AnimatorStateEvents& events, Engine::Animator&,
+                                         const Engine::AnimatorState& state) {
   for (const auto& entry : stateTimeOverrides)
     if (entry.stateName == state.name)
-      return CallLater(Listen<&ChestController::Complete>(this), entry.duration);
-  StartRoutine(CompleteAtEndOf(&events));
+      return CallLater(Listen<&ChestController::ReportEndOfAnimation>(this), entry.duration);
+  StartRoutine(ReportEndWhenPlayedThrough(&events));
 }
 
-Engine::Routine ChestController::CompleteAtEndOf(AnimatorStateEvents* events) {
+Engine::Routine ChestController::ReportEndWhenPlayedThrough(AnimatorStateEvents* events) {
   const Engine::Ref<Engine::Animator> owner = chestAnimator;  // owns `events`, which is destroyed with it
   while (owner && events->NormalizedTime() < 1) co_await Engine::NextFrame();
-  if (owner) Complete();
+  if (owner) ReportEndOfAnimation();
 }
 
 void DailyChallengeChestSounds::Describe(Engine::Description<DailyChallengeChestSounds>& d) {

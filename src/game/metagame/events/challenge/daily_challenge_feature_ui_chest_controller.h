@@ -28,11 +28,12 @@ class DailyChallengeFeatureUIChestController : public Vexo::SceneBehaviour {
 
  private:
   void ListenToChestAnimation();
+  void ListenToEndOfState(AnimatorStateEvents& events);
   std::vector<AnimatorStateEvents*> StateEvents() const;
-  void StateStarted(AnimatorStateEvents& events, Engine::Animator&, const Engine::AnimatorState& state);
-  Engine::Routine CompleteAtEndOf(AnimatorStateEvents* events);
-  void StateCompleted(Engine::Animator&, const Engine::AnimatorState&) { Complete(); }
-  void Complete() { OnAnimationComplete.CallListeners(); }
+  void ScheduleEndOfState(AnimatorStateEvents& events, Engine::Animator&, const Engine::AnimatorState& state);
+  Engine::Routine ReportEndWhenPlayedThrough(AnimatorStateEvents* events);
+  void ReportEndOfState(Engine::Animator&, const Engine::AnimatorState&) { ReportEndOfAnimation(); }
+  void ReportEndOfAnimation() { OnAnimationComplete.CallListeners(); }
 
   // ---- set up by content
   Engine::Ref<Engine::Animator> chestFXAnimator;

@@ -129,8 +129,9 @@ void DesperateBuy::OnCancelButtonClicked() {
   const Action decline = [offer = Engine::Ref<DailyChallengesDesperateBuyUIContainer>(&Offer())] {
     if (offer && offer->InitializedOrOpen()) offer->CancelCallback(*offer);
   };
-  if (!ServiceLocator::GetUIService()->GetUIContainer<DailyChallengeDontLeaveUIContainer>().Show(decline))
-    decline();
+  auto& question = ServiceLocator::GetUIService()->GetUIContainer<DailyChallengeDontLeaveUIContainer>();
+  const bool themeHasQuestion = question.Show(/*continueCallback=*/decline);
+  if (!themeHasQuestion) decline();
 }
 
 void DesperateBuy::OnGemsButtonClicked() {

@@ -55,23 +55,29 @@ Engine::Routine IconView::DataPolling() {
   }
 }
 
-/// The button shows the sign post, the current challenge, or nothing. A new challenge must be announced to
-/// the player before the button shows it.
+/// The button shows the sign post, the current challenge, or nothing.
 void IconView::UpdateMetaGameButton() {
   const DailyChallengeService& service = DailyChallengeService::Instance();
-  const bool isAnnouncedChallenge =
-      service.IsAbleToPlay() &&
-      (service.IsIntroDialogDone() || service.PlayerData()->IsCurrentThemeIntroductionDone());
   const bool isBeforeFirstChallenge = service.ShowSignPost();
   if (isBeforeFirstChallenge) {
     ShowButton(service.TutorialThemeId(), /*asSignPost=*/true);
     TrackSignPostOnceADay();
-  } else if (isAnnouncedChallenge) {
+  } else if (PlayerKnowsChallenge()) {
     ShowButton(service.CurrentThemeId(), /*asSignPost=*/false);
     timer->Set(TimeHelper::FormatDuration(service.TimeLeft()));
   } else {
     dailyChallengeButton->Object().SetActive(false);
   }
+}
+
+/// Whether there is a challenge to play, and the player has been told about it: first by a character, and
+/// then by the threats that arrive on the island.
+bool IconView::PlayerKnowsChallenge() {
+  const DailyChallengeService& service = DailyChallengeService::Instance();
+  if (!service.IsAbleToPlay()) return false;
+  const bool characterHasSpoken = service.IsIntroDialogDone();  // since the game was started
+  const bool threatsHaveArrived = service.PlayerData()->IsCurrentThemeIntroductionDone();
+  return characterHasSpoken || threatsHaveArrived;
 }
 
 void IconView::ShowButton(ThemeId theme, bool asSignPost) {

@@ -31,6 +31,7 @@ class DailyChallengeMetagameIconView : public Vexo::SceneBehaviour {
  private:
   using ThemeId = DailyChallengeThemeId;
   Engine::Routine DataPolling();
+  static bool PlayerKnowsChallenge();
   void ShowButton(ThemeId theme, bool asSignPost);
   void TrackSignPostOnceADay();
   void ApplicationPaused(bool paused);

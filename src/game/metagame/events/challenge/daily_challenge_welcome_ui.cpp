@@ -47,10 +47,12 @@ void DailyChallengeWelcomeUI::Initialize() {
   continueButtonText->SetKey(ThemeTerm("welcome_button"));
 }
 
+/// Counts down until the shown challenge is over, or the service has changed to another challenge.
 Engine::Routine DailyChallengeWelcomeUI::RunTimer() {
   const auto& service = DailyChallengeService::Instance();
-  const std::string shownChallengeId = service.IsRunning() ? service.DailyChallenge()->Id : "";
-  while (service.TimeLeft() >= 0 && service.DailyChallenge()->Id == shownChallengeId) {
+  const auto& current = service.DailyChallenge();  // empty when no challenge runs
+  const std::string shownChallengeId = current ? current->Id : "";
+  while (current && current->Id == shownChallengeId && service.TimeLeft() >= 0) {
     timerText->Set(service.TimeLeftFormated());
     co_await Engine::Seconds(1);
   }

@@ -39,6 +39,8 @@ void TrackEventPage(std::string_view order, std::string_view family = {}) {
 
 void CollectionEventMainUI::Describe(Engine::Description<CollectionEventMainUI>& d) {
   using M = CollectionEventMainUI;
+  // `doobering` lets the icons of new items fly into the bar. Content needn't set it, as it is a component of
+  // the same object.
   d.Base<UIContainer>()
       .FieldsFromSameObject<&M::doobering>()
       .Fields<&M::progressBar, &M::counter, &M::rewardEntriesParent, &M::itemCounterText,
@@ -54,7 +56,8 @@ void CollectionEventMainUI::Describe(Engine::Description<CollectionEventMainUI>&
 bool CollectionEventMainUI::ShowMainScreenIfFtueIsFinished(IGameService& game) {
   const CollectionEventService& event = CollectionEventService::Instance();
   if (!event.IsAllowedToPlay()) return false;
-  if (InitializedOrOpen()) return true;
+  const bool isAlreadyOpen = InitializedOrOpen();
+  if (isAlreadyOpen) return true;
   gameService = &game;
   if (!event.HasCollectionEventIntroductionShown()) {
     ShowWelcome();
@@ -73,11 +76,12 @@ void CollectionEventMainUI::ShowWelcome() {
   CollectionEventService::Instance().SetCollectionEventIntroductionShown();
   // A player who has found the event without the island's hint no longer needs that hint.
   FTUE::DurationExtensions::SetAsCompleted(FTUE::FTUEStep::ContextualCollectionEventIntroduction);
-  const auto goOn = [game = gameService](CollectionEventPopup&) {
+  const auto openMainScreen = [game = gameService](CollectionEventPopup&) {
+    // GetUIContainer brings this screen to the front again, as the popup has been in front of it.
     game->UI()->GetUIContainer<CollectionEventMainUI>().ShowMainScreenIfFtueIsFinished(*game);
   };
   auto& welcome = gameService->UI()->GetUIContainer<CollectionEventWelcomeView>();
-  welcome.Show(/*play=*/goOn, /*cancel=*/goOn);
+  welcome.Show(/*play=*/openMainScreen, /*cancel=*/openMainScreen);
   welcome.OnClosed.RegisterListener(Listen<&CollectionEventMainUI::OnWelcomeClosed>(this));
 }
 
@@ -224,8 +228,9 @@ void CollectionEventMainUI::DrawCounter(int items) {
 }
 
 void CollectionEventMainUI::EndCounterAnimation() {
-  if (std::exchange(pausesUI, false) && gameService && gameService->Input())
-    gameService->Input()->UnPauseUI();
+  if (!pausesUI) return;
+  pausesUI = false;
+  if (gameService && gameService->Input()) gameService->Input()->UnPauseUI();
 }
 
 void CollectionEventMainUI::OnProgressbarReachedArea(int fullAreas) {
@@ -305,11 +310,15 @@ void CollectionEventMainUI::PlayNextLevel() {
   if (CloseIfEventIsOver()) return;
   PurchaseFlow::CheckForLives(
       [self = Engine::Ref<CollectionEventMainUI>(this)](OutOfLivesUserActionEnum action) {
-        if (!self || !self->InitializedOrOpen() || !MayPlayAfter(action) || self->CloseIfEventIsOver())
-          return;
-        ServiceLocator::GetMetagameService()->StartLevel(
-            Gameplay::UI::PreGameUI::PreGameUIState::CollectionEventStandard);
+        const bool isStillOpen = self && self->InitializedOrOpen();
+        if (isStillOpen && MayPlayAfter(action)) self->OpenNextLevel();
       });
+}
+
+void CollectionEventMainUI::OpenNextLevel() {
+  if (CloseIfEventIsOver()) return;  // it may have ended while the player got new lives
+  ServiceLocator::GetMetagameService()->StartLevel(
+      Gameplay::UI::PreGameUI::PreGameUIState::CollectionEventStandard);
 }
 
 }  // namespace QIV::Metagame

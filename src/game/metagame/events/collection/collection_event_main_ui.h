@@ -49,6 +49,7 @@ class CollectionEventMainUI : public QIV::UI::UIContainer, public IReskinnable {
   void OnWelcomeClosed(Vexo::UIContainer*) { LeaveFinishedLevel(); }
   void LeaveFinishedLevel();
   bool CloseIfEventIsOver();
+  void OpenNextLevel();
 
   void UpdateProgressBar();
   void UpdateRewardsArea();
