@@ -23,8 +23,8 @@ constexpr float distanceTolerance = 1, squaredReturnTolerance = 0.1f, centreTole
 // When a flight ends, the camera's rotation may still be up to 10 degrees from the wanted one.
 constexpr float cosineOfHalfTolerance = 0.9962f;
 
-/// A flight speeds up evenly during its first `easeInTime` seconds. At half of its speed, a second counts
-/// only half. Returns the sum of what counts.
+/// A flight speeds up evenly during its first `easeInTime` seconds. Returns its length so far, in which a
+/// second at half speed only counts as half a second.
 float EffectiveSeconds(float flightSeconds, float easeInTime) {
   const bool isSpeedingUp = flightSeconds < easeInTime;
   return isSpeedingUp ? flightSeconds * flightSeconds / (2 * easeInTime) : flightSeconds - easeInTime / 2;
