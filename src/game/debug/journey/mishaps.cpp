@@ -89,7 +89,8 @@ void Mishaps::ForgetProgressAfterFullDisk(Robot& robot) {
     auto& earnings = known.Of<Earnings>();
     earnings.diskWasFull = earnings.mustRecount = true;  // so that the checks allow for lost progress
   });
-  robot.Memory<AccountPlan>().ReplaceLostHome();
+  // The game may even have lost the account that this robot usually plays.
+  robot.Memory<AccountPlan>().ReplaceLostHomeAccount();
 }
 
 void Mishaps::Update(Robot& robot, double seconds) {

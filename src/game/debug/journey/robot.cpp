@@ -93,14 +93,14 @@ void Robot::Fail(std::string what) {
   if (fault.empty()) fault = std::move(what);
 }
 
-/// This device may have loaded progress from another device, but the game may have ended before it saved that
-/// progress. The save file is then still the same, and the game must load the progress from the backend
-/// again.
+/// Called when the game starts. The last run may have loaded progress from another device, and then ended
+/// before it could save that progress. Then only the backend has it, and the game must load it again.
 void Robot::NoticeUnsavedProgress() {
   for (auto& [id, known] : accounts) {
     if (!HasLatestProgress(known)) continue;
-    const bool isSaveFileUnchanged = known.saveFileWhenLoaded == ReadSaveFile();
-    if (isSaveFileUnchanged) known.deviceWithLatestProgress = KnownAccount::onlyBackend;
+    // `saveFileWhenLoaded` is empty unless the last run has loaded such progress.
+    const bool isLoadedProgressUnsaved = known.saveFileWhenLoaded == ReadSaveFile();
+    if (isLoadedProgressUnsaved) known.deviceWithLatestProgress = KnownAccount::onlyBackend;
     known.saveFileWhenLoaded.reset();
   }
 }

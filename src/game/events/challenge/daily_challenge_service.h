@@ -185,7 +185,7 @@ class DailyChallengeService : public Vexo::Singleton<DailyChallengeService> {
   void AdoptPlayerData(const Player& newData);
   bool ReplacesLocal(const Player& remote) const;
   bool IsBehindLocal(const Player& remote) const;
-  bool IsFailureUncertain() const;
+  bool MayFailedChallengeContinue() const;
 
   bool initialized = false, gameIsInitialized = false;
   QIV::Backend::CacheFile configFile{CONFIG_FILE, FILE_ENCRYPTION_KEY,

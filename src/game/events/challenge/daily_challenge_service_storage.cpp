@@ -61,15 +61,15 @@ void DailyChallengeService::SyncPlayerData(const std::optional<Player>& remote) 
   const bool isBackendNewer = remote && (!playerData || ReplacesLocal(*remote));
   if (isBackendNewer) return AdoptPlayerData(*remote);
   const bool isBackendOutdated = playerData && (!remote || IsBehindLocal(*remote));
-  // A failure that only a wrong clock has caused must not reach the player's other devices.
-  if (isBackendOutdated && !IsFailureUncertain())
+  // If only a wrong clock has ended the challenge, the player's other devices must not get this record.
+  if (isBackendOutdated && !MayFailedChallengeContinue())
     ActionService::Instance().EnqueueAction(
         std::make_shared<action::PlayFabSaveDailyChallengePlayerAction>());
 }
 
 /// Whether the game has marked the player's challenge as failed only because its time seemed to be over. If a
 /// wrong clock was the reason, the player will continue with the copy in resumablePlayerData.
-bool DailyChallengeService::IsFailureUncertain() const {
+bool DailyChallengeService::MayFailedChallengeContinue() const {
   return resumablePlayerData && resumablePlayerData->Id == playerData->Id;
 }
 

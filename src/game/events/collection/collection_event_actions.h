@@ -33,7 +33,7 @@ struct PlayFabGrantCollectionEventRewardVO {
 
 }  // namespace vo
 
-/// If the answer contains messages, they replace the player's messages.
+/// If the answer contains messages, they replace the player's messages. One of them lists the player's group.
 template <class Base>
 class CollectionEventMessagesAction : public Base {
  public:

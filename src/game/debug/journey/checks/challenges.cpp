@@ -72,8 +72,8 @@ void NotePlayedLevel(Robot& robot, const DailyChallengePlayerVO& before, const D
 /// While its disk is full, a device may forget that the player has failed the challenge. The player then goes
 /// on playing, but loses this progress when the game loads the backend's record. Returns whether this has
 /// happened.
-bool HasFailureReturned(Robot& robot, const DailyChallengePlayerVO& before,
-                        const DailyChallengePlayerVO& now) {
+bool IsLossDueToFullDisk(Robot& robot, const DailyChallengePlayerVO& before,
+                         const DailyChallengePlayerVO& now) {
   return now.Failed && !before.Failed && robot.AccountMemory<Earnings>().diskWasFull;
 }
 
@@ -107,7 +107,7 @@ void UpdateChallengeProgress(Robot& robot, const DailyChallengeService::Player& 
   const auto* before = FindLastProgress(robot, now.Id);
   if (before && HasLostProgress(*before, now)) {
     if (!isRunning) return;  // the challenge has ended, and a device may keep an old record of it
-    if (!HasFailureReturned(robot, *before, now))
+    if (!IsLossDueToFullDisk(robot, *before, now))
       return robot.Fail("the challenge lost progress; before: " + before->ToString() +
                         "; now: " + now.ToString());
   }

@@ -34,7 +34,7 @@ struct GroupSeen {
 
 struct EventLevelSeen {
   bool isPlaying = false;
-  std::string wonInEvent;  // the event's id, from the win until the robot has counted it
+  std::string eventOfUncountedWin;  // the event's id, from a win until CountWinWhenShown has counted it
 };
 
 /// Returns the player's group, which the backend sends as a message. Returns null if there is none.
@@ -128,14 +128,14 @@ void CheckGroup(Robot& robot) {
 /// Runs in every frame. After a win, waits until the player sees the result, and then counts the win. But if
 /// the event has ended before that, the game may not have counted the win, so the robot doesn't either.
 void CountWinWhenShown(Robot& robot, EventLevelSeen& seen, const std::string& levelName) {
-  if (seen.wonInEvent.empty()) return;
+  if (seen.eventOfUncountedWin.empty()) return;
   const CollectionEventService& event = CollectionEventService::Instance();
-  const bool isEventRunning = seen.wonInEvent == event.Id() && event.IsAllowedToPlay();
+  const bool isEventRunning = seen.eventOfUncountedWin == event.Id() && event.IsAllowedToPlay();
   const bool isResultShown =
       dynamic_cast<const Gameplay::UI::PostGameUI*>(ServiceLocator::GetUIService()->GetTopUIContainer());
   if (!isEventRunning || !isResultShown) return;
   if (Engine::Simulation::Killed()) return;  // a killed game may not have saved the win
-  seen.wonInEvent.clear();
+  seen.eventOfUncountedWin.clear();
   robot.Note("has won " + levelName);
   robot.AccountMemory<GroupSeen>().itemsWon += event.ItemsPerLevel();  // see CheckItemsWon
   ++robot.AccountMemory<CollectionEventRecord>().levelsWon;
@@ -180,7 +180,7 @@ void CheckEventLevel(Robot& robot) {
   if (hasJustWon) {
     robot.RequestMishap();  // a lost connection or a kill now could reveal a fault
     const CollectionEventService& event = CollectionEventService::Instance();
-    if (event.IsAllowedToPlay()) seen.wonInEvent = event.Id();
+    if (event.IsAllowedToPlay()) seen.eventOfUncountedWin = event.Id();
   }
   seen.isPlaying = isPlaying;
   if (isPlaying) CheckForMainTutorial(robot, name);

@@ -109,7 +109,7 @@ void StartCounting(Robot& robot, Earnings& earnings) {
 
 /// The player gets a reward for connecting with friends. The robot doesn't see when it is paid, so
 /// ResolveUncertainChanges finds that out from the player's balances.
-void ExpectLinkReward(Earnings& earnings) {
+void ExpectRewardForConnecting(Earnings& earnings) {
   const bool isConnectedWithFriends = !Backend::UserService::Instance().FacebookToken.tokenString.empty();
   if (isConnectedWithFriends && !earnings.isLinkRewardPaid)
     earnings.unpaidLinkReward = AmountsOf(Rewards()->FacebookLinkReward());
@@ -130,7 +130,8 @@ void CountLevelPay(Robot& robot, Earnings& earnings) {
   robot.Note("is paid " + std::to_string(pay.coins) + " coins for level " + std::to_string(level));
 }
 
-/// Runs in every frame. Begins to count the earnings of each new account, and adds the pay for won levels.
+/// Runs in every frame. Begins to count the earnings of each new account. Then adds the pay for won levels,
+/// and expects a reward when the player connects with friends.
 void UpdateEarnings(Robot& robot) {
   if (!Sight::GameIsLoaded()) return;
   auto& earnings = robot.AccountMemory<Earnings>();
@@ -138,7 +139,7 @@ void UpdateEarnings(Robot& robot) {
       Backend::UserService::Instance().isCompletelyLoaded && !robot.AccountId().empty();
   const bool areRewardsLoaded = Rewards() != nullptr;
   if (areRewardsLoaded && isAccountLoaded && !earnings.startingAmounts) StartCounting(robot, earnings);
-  if (areRewardsLoaded) ExpectLinkReward(earnings);
+  if (areRewardsLoaded) ExpectRewardForConnecting(earnings);
   CountLevelPay(robot, earnings);
 }
 
