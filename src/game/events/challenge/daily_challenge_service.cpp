@@ -94,12 +94,12 @@ void DailyChallengeService::KeepResumablePlayerData() {
   resumableFile.Write(Engine::ToJsonText(*playerData));
 }
 
-/// Returns the challenge that would be current if the player had the resumable progress.
-std::optional<DailyChallengeService::Challenge> DailyChallengeService::CreateResumedChallenge() {
+/// Whether the player could now continue the challenge that resumablePlayerData belongs to.
+bool DailyChallengeService::IsResumableChallengeRunning() {
   std::swap(playerData, resumablePlayerData);  // CreateDailyChallengeData reads playerData
-  std::optional<Challenge> resumed = CreateDailyChallengeData();
+  const std::optional<Challenge> resumed = CreateDailyChallengeData();
   std::swap(playerData, resumablePlayerData);
-  return resumed;
+  return resumed && resumed->Id == resumablePlayerData->Id;
 }
 
 /// Whether both the time and the calendar of challenges are up to date. An outdated calendar has no challenge
@@ -113,18 +113,20 @@ bool DailyChallengeService::IsScheduleCertain() const {
 /// ended.
 void DailyChallengeService::ResumePlayerData() {
   if (!resumablePlayerData) return;
-  const std::optional<Challenge> resumedChallenge = CreateResumedChallenge();
-  const bool stillRuns = resumedChallenge && resumedChallenge->Id == resumablePlayerData->Id;
-  if (!stillRuns && !IsScheduleCertain()) return;  // the challenge may still run, so keep the copy
+  if (IsResumableChallengeRunning()) return RestoreResumablePlayerData();
+  if (!IsScheduleCertain()) return;  // the challenge may still run, so keep the copy
+  resumablePlayerData.reset();
+  resumableFile.Delete();
+}
 
+/// Lets the player continue the challenge that a wrong clock had ended.
+void DailyChallengeService::RestoreResumablePlayerData() {
   const Player resumedProgress = *resumablePlayerData;
-  resumablePlayerData.reset();  // must be empty before AdoptPlayerData, which calls this function again
-  if (stillRuns) {
-    endedDailyChallengeThemeId = ThemeId::None;  // no popup may announce the challenge's end
-    AdoptPlayerData(resumedProgress);
-    // While the game is starting, saves only on this device. The backend gets the record after the login.
-    SavePlayerData(/*saveRemotely=*/gameIsInitialized);
-  }
+  resumablePlayerData.reset();                 // otherwise, AdoptPlayerData would restore it again
+  endedDailyChallengeThemeId = ThemeId::None;  // no popup may announce the challenge's end
+  AdoptPlayerData(resumedProgress);
+  // While the game is starting, saves only on this device. The backend gets the record after the login.
+  SavePlayerData(/*saveRemotely=*/gameIsInitialized);
   resumableFile.Delete();
 }
 

@@ -151,9 +151,10 @@ class DailyChallengeService : public Vexo::Singleton<DailyChallengeService> {
  private:
   void HandleChallengeEndedWhileClosed();
   void KeepResumablePlayerData();
-  std::optional<Challenge> CreateResumedChallenge();
+  bool IsResumableChallengeRunning();
   bool IsScheduleCertain() const;
   void ResumePlayerData();
+  void RestoreResumablePlayerData();
   std::optional<Challenge> CreateDailyChallengeData() const;
   std::optional<Challenge> CreateScheduledChallenge(Vexo::DateTime now) const;
   Challenge CreateTutorialChallenge() const;

@@ -45,7 +45,11 @@ class CollectionEventMessagesAction : public Base {
 
  private:
   void OnScriptError(const std::string& error) override {
-    error.empty() ? this->Succeed() : this->Fail(error);
+    const bool scriptReturnedNothing = error.empty();  // then there are no new messages
+    if (scriptReturnedNothing)
+      this->Succeed();
+    else
+      this->Fail(error);
   }
 };
 
