@@ -83,11 +83,9 @@ void BubbleComponentBoss::PlayHit() const {
 void BubbleComponentBoss::ResolveBubbleComponents(RackHexField* field) {
   if (currentState == States::Uninitialized || IsUndefeated()) return;
   ContinueInNextFrame();  // the turn waits until the boss is destroyed
-  const bool hasPlayedLastAnimation =
-      currentState == States::WaitingForMatch && delayBeforeDestruction.Ended();
   if (currentState == States::BossGotMatched)
     StartLastAnimation();
-  else if (hasPlayedLastAnimation)
+  else if (IsPlayingLastAnimation() && delayBeforeDestruction.Ended())
     Burst(*field);
 }
 
