@@ -18,10 +18,12 @@ FieldSet HeldFields(const Rack& rack, const FieldSet& emptyFields) {
     const bool isNew = held.insert(field).second;
     if (isNew) fieldsToVisit.push_back(field);
   };
-  for (const RackHexField* field : rack.Fields())
-    if (field->Row() == 0 ||
-        (field->CurrentBubble() && field->CurrentBubble()->GetBubbleComponent<IAnchorPoint>()))
-      hold(field);
+  for (const RackHexField* field : rack.Fields()) {
+    const IBubble* bubble = field->CurrentBubble();
+    const bool isAnchor = bubble && bubble->GetBubbleComponent<IAnchorPoint>();
+    if (field->Row() == 0 || isAnchor) hold(field);
+  }
+  // Each held bubble also holds its neighbours, but a ghost only holds other ghosts.
   while (!fieldsToVisit.empty()) {
     const RackHexField* field = fieldsToVisit.back();
     fieldsToVisit.pop_back();
@@ -29,7 +31,8 @@ FieldSet HeldFields(const Rack& rack, const FieldSet& emptyFields) {
     for (HexOrientation::Direction direction : HexOrientation::AllDirections) {
       const RackHexField* neighbour = field->Neighbour(direction);
       if (!neighbour) continue;
-      if (!isGhosting || neighbour->CurrentBubbleStatus() == BubbleStatus::Ghosting) hold(neighbour);
+      const bool isNeighbourGhosting = neighbour->CurrentBubbleStatus() == BubbleStatus::Ghosting;
+      if (!isGhosting || isNeighbourGhosting) hold(neighbour);
     }
   }
   return held;

@@ -229,10 +229,7 @@ std::optional<DailyChallengeService::Challenge> DailyChallengeService::CreateSch
   // Skip a challenge that began before the player had finished the tutorial.
   if (IsTutorialChallenge() && entry->StartDateUtc() <= playerData->TutorialFinishedUtc) return {};
 
-  const bool hasBegun = playerData && playerData->Id == entry->Id();
-  auto themeIndex = static_cast<std::size_t>(hasBegun ? playerData->ThemeIndex : 0);
-  if (themeIndex >= entry->Themes().size()) themeIndex = 0;
-  const auto standardTheme = std::ranges::find(config->Themes(), entry->Themes()[themeIndex],
+  const auto standardTheme = std::ranges::find(config->Themes(), ReachedThemeId(*entry),
                                                &vo::dailychallenge::DailyChallengeConfigThemeVO::Theme);
   if (standardTheme == config->Themes().end()) return {};
   // The calendar's entry may set another reward or other levels for the theme.
@@ -245,6 +242,15 @@ std::optional<DailyChallengeService::Challenge> DailyChallengeService::CreateSch
                    .RewardItemId = theme.RewardItemId(),
                    .Rewards = RewardsOf(theme.RewardItemId()),
                    .TotalThemes = static_cast<int>(entry->Themes().size())};
+}
+
+/// Returns the theme that the player has reached in this challenge. Returns the first theme if the player
+/// hasn't begun the challenge, or if the reached theme is no longer in the configuration.
+DailyChallengeService::ThemeId DailyChallengeService::ReachedThemeId(const Entry& challenge) const {
+  const bool hasBegun = playerData && playerData->Id == challenge.Id();
+  const auto reachedIndex = static_cast<std::size_t>(hasBegun ? playerData->ThemeIndex : 0);
+  const bool isInConfiguration = reachedIndex < challenge.Themes().size();
+  return challenge.Themes()[isInConfiguration ? reachedIndex : 0];
 }
 
 DailyChallengeService::Challenge DailyChallengeService::CreateTutorialChallenge() const {
@@ -362,12 +368,16 @@ void DailyChallengeService::ShowEndOfChallengeUI(const std::function<void()>& on
   const std::function<void()> callback = onContinue ? onContinue : [] {};
   const ThemeId endedTheme = endedDailyChallengeThemeId;
   endedDailyChallengeThemeId = ThemeId::None;
+  const bool isPopupOpen = endedTheme != ThemeId::None && ShowEndPopup(endedTheme, callback);
+  if (!isPopupOpen) callback();  // otherwise, the popup calls it later
+}
+
+/// Opens the popup that announces the end of a challenge. Returns false if it can't open now.
+bool DailyChallengeService::ShowEndPopup(ThemeId endedTheme, const std::function<void()>& onContinue) const {
   QIV::IEventScreens& screens = QIV::IEventScreens::Get();
-  bool isPopupOpen = false;
-  if (endedTheme != ThemeId::None)
-    isPopupOpen = GetNextDailyChallengeConfigEntry() ? screens.ShowEndOfChallenge(callback, endedTheme)
-                                                     : screens.ShowNoMoreChallenges(callback, endedTheme);
-  if (!isPopupOpen) callback();
+  const bool hasNextChallenge = GetNextDailyChallengeConfigEntry() != nullptr;
+  return hasNextChallenge ? screens.ShowEndOfChallenge(onContinue, endedTheme)
+                          : screens.ShowNoMoreChallenges(onContinue, endedTheme);
 }
 
 // ---- the configuration

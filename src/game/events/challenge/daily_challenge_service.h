@@ -157,6 +157,7 @@ class DailyChallengeService : public Vexo::Singleton<DailyChallengeService> {
   void RestoreResumablePlayerData();
   std::optional<Challenge> CreateDailyChallengeData() const;
   std::optional<Challenge> CreateScheduledChallenge(Vexo::DateTime now) const;
+  ThemeId ReachedThemeId(const Entry& challenge) const;
   Challenge CreateTutorialChallenge() const;
   bool IsCurrentTutorialFinished() const;
   void RepairMistakesOfWrongClock();
@@ -169,6 +170,7 @@ class DailyChallengeService : public Vexo::Singleton<DailyChallengeService> {
   void CleanUp();
 
   void StartChallengeIfAble() { StartDailyChallenge(/*forceStart=*/false); }
+  bool ShowEndPopup(ThemeId endedTheme, const std::function<void()>& onContinue) const;
   void LevelStarted();
   void StartChallengeAfterLevel(bool won);
   bool PlayedLevelCountsForChallenge() const;
