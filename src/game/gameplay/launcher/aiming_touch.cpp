@@ -97,7 +97,7 @@ void AimingTouch::RememberEarlyFinger(const Finger& finger) {
   earlyFingerCameAt = Vexo::Time::Now();
 }
 
-bool AimingTouch::EarlyFingerAims(Vec3 position) const {
+bool AimingTouch::EarlyFingerWantsToAim(Vec3 position) const {
   if (!earlyFinger || LoadsBubble(earlyFinger->control)) return false;
   const bool rests = Vexo::Time::Now() - earlyFingerCameAt > maxTapSeconds;
   return rests || Distance(position, earlyFinger->position) > minPullDistance;
@@ -118,8 +118,9 @@ void AimingTouch::AimFromStartOfEarlyFinger() {
 
 // ---- taps that were meant for something else
 
-/// Called in each frame while a screen is open. `touchedAt` is where a finger touches the screen now.
-void AimingTouch::IgnoreTapsRightAfterScreen(std::optional<Vec3> touchedAt) {
+/// `touchedAt` is where a finger touches the screen now. A tap there is ignored until shortly after the
+/// screen has closed.
+void AimingTouch::RememberTouchOnScreen(std::optional<Vec3> touchedAt) {
   if (touchedAt) screenTouchedAt = *touchedAt;
   // After a touch on this screen, restarts the timer in each frame, so that it ends after the screen has
   // closed.

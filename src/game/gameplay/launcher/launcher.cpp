@@ -266,7 +266,7 @@ bool Launcher::IsOnSwapButton(Vec3 point) const {
 void Launcher::UserInputBegan(const InputInfo& info) {
   const bool isSecondFinger = inputHandler->TouchCount() > 1 && !info.IsUIInput();
   if (isSecondFinger) return SecondFingerDown();
-  ForgetSideOfAim();
+  ResetAim();
   const bool launcherIsReady = AllowInput() && !TutorialBlocksTouches();
   const LauncherAction action = touch.FingerDown(ToFinger(info), launcherIsReady);
   if (action == LauncherAction::CancelTouch) UserInputCancel();
@@ -278,8 +278,8 @@ void Launcher::StartAim(Vec3 touchedPoint) {
   if (visualizer) visualizer->ClearTarget();
   const Aim aim = UpdateAim(touchedPoint);
   if (!aim.valid) return;
-  // When a touch begins, its aim is announced twice: UpdateAim has already called both lists. That is
-  // harmless, as the listeners only show that the player is aiming.
+  // By design, a new touch announces its aim a second time, after UpdateAim. The listeners only show that the
+  // player is aiming, so this changes nothing for them.
   onAimStarted.CallListeners(Vec2(aim.direction));
   onAim.CallListeners(Vec2(aim.direction));
 }
@@ -322,7 +322,7 @@ void Launcher::InputReleased(const InputInfo& info, bool isTap) {
   if (action == LauncherAction::LoadBubble) LoadTouchedBubble();
   if (action != LauncherAction::Shoot) return;
   Launch(info);
-  ForgetSideOfAim();
+  ResetAim();
 }
 
 /// Loads the waiting bubble that was tapped, or the next bubble if the swap button was tapped.
@@ -359,7 +359,7 @@ std::optional<Vec3> Launcher::TouchedPoint() const {
 void Launcher::UserInputCancel() {
   touch.Cancel();
   ClearLine();
-  ForgetSideOfAim();
+  ResetAim();
   AnnounceCancelledAim();
 }
 
@@ -508,9 +508,9 @@ void Launcher::LaunchSideBubbles(ILaunchableBubble& middle, Vec3 direction) {
 
 void Launcher::Update() {
   RemoveTrappedShot();
-  // If the player taps a button of the screen twice, the second tap may come after the screen has closed. It
-  // mustn't shoot.
-  if (IsCoveredByScreen()) touch.IgnoreTapsRightAfterScreen(/*touchedAt=*/TouchedPoint());
+  // While a UI screen covers the level, remembers where the player touches it. If a second tap comes there
+  // just after the screen has closed, it mustn't shoot.
+  if (IsCoveredByScreen()) touch.RememberTouchOnScreen(TouchedPoint());
   LoadRequestedBubble();
   FollowEarlyFinger();  // a finger that came down during the turn may aim now
   // Cancels a touch whose end was missed. Otherwise, the next finger could continue this touch, and shoot.
@@ -537,18 +537,18 @@ void Launcher::FollowEarlyFinger() {
   const bool isLifted = touches[0].phase >= Engine::Touch::Phase::Ended;
   const bool launcherIsReady = !inputHandler->IsPaused() && AllowInput();
   if (isLifted)
-    EarlyFingerLifted(position);
-  else if (launcherIsReady && touch.EarlyFingerAims(position))
-    LetEarlyFingerAim();
+    EndEarlyTouch(position);
+  else if (launcherIsReady && touch.EarlyFingerWantsToAim(position))
+    BeginEarlyAim();
 }
 
-void Launcher::EarlyFingerLifted(Vec3 position) {
+void Launcher::EndEarlyTouch(Vec3 position) {
   // LoadRequestedBubble loads the tapped bubble as soon as the turn is over.
   if (touchedBubble && touch.EarlyFingerTapsBubble(position)) requestedBubble = touchedBubble;
   touch.ForgetEarlyFinger();
 }
 
-void Launcher::LetEarlyFingerAim() {
+void Launcher::BeginEarlyAim() {
   inputHandler->TakeUpFinger();  // calls UserInputBegan, which the pause has prevented until now
   touch.AimFromStartOfEarlyFinger();
 }

@@ -128,8 +128,8 @@ class Launcher : public Vexo::SceneBehaviour,
   InputPositionState CheckCurrentPosition(float angle, Engine::Vec3 input) const;
   bool MayAimFrom(InputPositionState position) const;
   Engine::Vec3 DirectionTo(Engine::Vec3 point) const;  // from the bubble that is shot next
-  /// The next touch may aim from above the launcher or from below it.
-  void ForgetSideOfAim() { inputStartPositionState = lastInputState = InputPositionState::Invalid; }
+  /// Lets the next touch aim from either side of the launcher: above it or below it.
+  void ResetAim() { inputStartPositionState = lastInputState = InputPositionState::Invalid; }
   Aim UpdateAim(Engine::Vec3 touchedPoint);
   Engine::Vec3 DirectionOfShot(Engine::Vec3 toFinger, bool justStarted);
   void StartAim(Engine::Vec3 touchedPoint);
@@ -165,8 +165,8 @@ class Launcher : public Vexo::SceneBehaviour,
   void LoadRequestedBubble();
   void RememberWhatFingerTouches(Engine::Vec3 position);
   void FollowEarlyFinger();
-  void EarlyFingerLifted(Engine::Vec3 position);
-  void LetEarlyFingerAim();
+  void EndEarlyTouch(Engine::Vec3 position);
+  void BeginEarlyAim();
   /// Returns where the first finger is in the world, even while gestures are paused.
   std::optional<Engine::Vec3> TouchedPoint() const;
   Engine::Vec3 BubblePosition() const { return bubbleHolder->FirstSlot().BubblePosition(); }

@@ -286,7 +286,7 @@ void LauncherBubbleHolder::RemoveSpecialBubbleSlot() {
   else
     ChangeBubbles(/*reverse=*/false);  // moves the gap that the shot has left from the first slot to the last
   --extraSlots;
-  // The other bubbles glide forward after the turn. MoveBubblesToSlots then also hides the slot.
+  // The other bubbles glide forward after the turn. MoveBubblesTowardsSlots then also hides the slot.
   slotWasRemoved = true;
 }
 
@@ -329,7 +329,7 @@ void LauncherBubbleHolder::Update() {
     case States::Idle: LoadAddedBubbles(); break;
     case States::AfterDequeueDelay: RefillAfterTurn(); break;
     case States::Reloading:
-    case States::ChangingPositions: MoveBubblesToSlots(); break;
+    case States::ChangingPositions: MoveBubblesTowardsSlots(); break;
     case States::DequeuingAllForLevelEnd: RemoveBubbleForLevelEnd(); break;
   }
 }
@@ -363,7 +363,7 @@ bool LauncherBubbleHolder::IsWaitingForCharger() const {
 }
 
 /// Lets the bubbles glide to their slots. The player may shoot when they have arrived.
-void LauncherBubbleHolder::MoveBubblesToSlots() {
+void LauncherBubbleHolder::MoveBubblesTowardsSlots() {
   if (slotWasRemoved) {
     slotWasRemoved = false;
     for (LauncherBubbleSlot& unused : std::span(slots).subspan(UsedSlots())) unused.ShowVisuals(false);

@@ -85,7 +85,7 @@ class LauncherBubbleHolder : public Vexo::SceneBehaviour, public IGameplayCompon
   void LoadAddedBubbles();
   void RefillAfterTurn();
   bool IsWaitingForCharger() const;
-  void MoveBubblesToSlots();
+  void MoveBubblesTowardsSlots();
   void RemoveBubbleForLevelEnd();
 
   std::vector<LauncherBubbleSlot> slots{5};
@@ -105,7 +105,7 @@ class LauncherBubbleHolder : public Vexo::SceneBehaviour, public IGameplayCompon
   int currentlyDisplayedAmountOfSlots = -1;
   bool initialized = false;
   bool specialPowerIsInHopper = false;  // its bubble had to make room for a power-up
-  bool slotWasRemoved = false;          // MoveBubblesToSlots hides the slot
+  bool slotWasRemoved = false;          // MoveBubblesTowardsSlots hides the slot
 };
 
 }  // namespace QIV::Gameplay::LauncherComponents

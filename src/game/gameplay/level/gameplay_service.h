@@ -183,7 +183,7 @@ class GameplayService : public Vexo::SceneBehaviour,
   Engine::Ref<GameplayEnvironment> activeGameplayEnvironment;
   Vexo::Fresh<int> currentTurn{0}, comboChainLength{0};
   bool desperateBuyIsPending = false;
-  bool wonLevelIsGranted = false;
+  bool rewardsAreGranted = false;  // for winning this level
 
   // Data for the LevelReport:
   std::int64_t levelStartTime = 0;

@@ -34,7 +34,7 @@ int ChargerSettings::GetProperChargeAmount(ExecutedTurnAction reason) const {
     case ExecutedTurnAction::DropByWinningGame: return chargeAmountForDroppingByWon;
     case ExecutedTurnAction::DropByMatch: return chargeAmountForDroppingByMatch;
     case ExecutedTurnAction::None:
-    case ExecutedTurnAction::WonGame: break;
+    case ExecutedTurnAction::WonGame: break;  // its bubbles have the reason DropByWinningGame
   }
   return 0;
 }

@@ -94,9 +94,10 @@ void Rack::Initialize(RackData& data, const BubbleColorTypeConverter& levelConve
   onInitialized.CallListeners();            // for everything outside the rack
 }
 
+/// Fills the rack with the fields and bubbles of a level.
 void Rack::BuildRows(RackData& data, const BubbleColorTypeConverter& levelConverter) {
   lowestNotEmptyRow = -1;
-  const int lowestRowWithoutGap = randomizer.Initialize(data, levelConverter);
+  const int lowestRowWithoutGap = randomizer.Initialize(data, levelConverter);  // builds the rows
   // All bubbles of the chosen row are connected to the top. So a bubble that is connected to this row can't
   // be loose, and searches for loose bubbles needn't go further up.
   rowConnectedToTop.Reset();
@@ -157,7 +158,7 @@ void Rack::BubbleDespawnedInFlight(IBubble*) {
   // fields.
   if (!turn.placedBubbles.empty()) {
     turn.state = State::WaitingForNewBubbleToLerpIntoPosition;
-    if (turn.variables.bubblesLerping <= 0) NotifyNeighboursOfShot();
+    if (turn.variables.bubblesLerping <= 0) StartEffectsOfShot();
     return;
   }
   turn.state = State::ResolvingTurn;  // nothing has reached the rack, so Update goes on to end the turn
@@ -229,8 +230,8 @@ void Rack::UpdateRowConnectedToTop(const RackHexField& changedField, bool wasSho
 
 /// Called when a bubble that wasn't shot has appeared in the field.
 void Rack::AnnounceNewBubble(RackHexField& field, SpawningState spawningState) {
-  // The neighbours of a shot get the first notification before its match, and the second one after it. Only
-  // shots are matched, so here both follow at once.
+  // Some bubbles react to a new neighbour before it is matched, and others after that. Only shots are
+  // matched, so here both are notified at once.
   field.NotifyNeighboursAboutTheNewBubbleAfterLerpingIntoPosition(spawningState);
   field.NotifyNeighboursAboutNewlyAssignedBubble(turn.resolutionStepNumber, spawningState);
   UpdateLowestNotEmptyRow();
@@ -258,12 +259,12 @@ void Rack::GlideIntoField(IBubble* shot, RackHexField& target) {
 void Rack::BubbleFinishedGliding(IBubble*) {
   --turn.variables.bubblesLerping;
   if (turn.state == State::WaitingForNewBubbleToLerpIntoPosition && turn.variables.bubblesLerping <= 0)
-    NotifyNeighboursOfShot();
+    StartEffectsOfShot();
 }
 
-/// Tells the bubbles around the shot that it has arrived. The effects that this starts must finish before the
-/// rack looks for matches.
-void Rack::NotifyNeighboursOfShot() {
+/// Tells the bubbles around the shot that it has arrived, which may start effects. When these have finished,
+/// the turn goes on with the matches.
+void Rack::StartEffectsOfShot() {
   turn.state = State::EffectsPending;
   for (std::size_t i = 0; i < turn.placedBubbles.size(); ++i)
     turn.placedBubbles[i].field->NotifyNeighboursAboutTheNewBubbleAfterLerpingIntoPosition(
@@ -318,7 +319,7 @@ void Rack::CheckPendingEffects() {
 
 /// Looks for matches around the bubbles of the shot, and pops them.
 void Rack::MatchPlacedBubbles() {
-  // The turn can't go on while this is above 0.
+  // Protects the loop below: while bubbles are still to be matched, nothing can continue the turn.
   turn.variables.bubblesResolving = static_cast<int>(turn.placedBubbles.size());
   turn.state = State::ResolvingTurn;
   for (std::size_t i = 0; i < turn.placedBubbles.size(); ++i) {

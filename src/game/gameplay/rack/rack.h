@@ -183,7 +183,7 @@ class Rack : public Vexo::SceneBehaviour,
   void AnnounceNewBubble(RackHexField& field, SpawningState spawningState);
   void ScrollAgain();
   void BubbleFinishedGliding(IBubble* bubble);
-  void NotifyNeighboursOfShot();
+  void StartEffectsOfShot();
   void ForgetFinishedEffects();
   void CheckPendingEffects();
   void MatchPlacedBubbles();
