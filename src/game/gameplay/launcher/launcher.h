@@ -126,8 +126,11 @@ class Launcher : public Vexo::SceneBehaviour,
     bool valid;
   };
   InputPositionState CheckCurrentPosition(float angle, Engine::Vec3 input) const;
-  bool MayAimFrom(InputPositionState position) const;
-  Engine::Vec3 DirectionTo(Engine::Vec3 point) const;  // from the bubble that is shot next
+  bool MayBeTapOnSwapButton(Engine::Vec3 point) const;
+  bool MayAimFrom(InputPositionState side) const;
+  bool IsAiming() const { return lastInputState != InputPositionState::Invalid; }
+  bool HasSideBubbles() const { return ShootThree(); }  // which fly with the next shot
+  Engine::Vec3 DirectionTo(Engine::Vec3 point) const;   // from the bubble that is shot next
   /// Lets the next touch aim from either side of the launcher: above it or below it.
   void ResetAim() { inputStartPositionState = lastInputState = InputPositionState::Invalid; }
   Aim UpdateAim(Engine::Vec3 touchedPoint);
@@ -157,6 +160,7 @@ class Launcher : public Vexo::SceneBehaviour,
   Engine::Vec2 ComputeLinearAimLineEnd(Engine::Vec2 start, Engine::Vec2 direction) const;
   bool TutorialBlocksTouches() const;
   bool IsCoveredByScreen() const;
+  bool IsBlocked() const;
   AimingTouch::Finger ToFinger(const InputInfo& info) const;
   /// Also returns true on a waiting bubble, since a tap there swaps, too.
   bool IsOnSwapButton(Engine::Vec3 point) const;

@@ -144,6 +144,8 @@ class GameplayService : public Vexo::SceneBehaviour,
   void EndCelebration() { LevelEndCelebrationEnded(/*won=*/true); }
   void LevelEndCelebrationEnded(bool won);
   void CelebrateAndGrantWin();
+  void PrepareCelebration();
+  void DropBubblesOfWonLevel();
   void GrantWinOnPause(bool paused);
   void EndLostLevel();
   void ShowResultAfterBanner(Vexo::UIContainer* banner);

@@ -220,13 +220,19 @@ void GameplayService::LevelEndCelebrationEnded(bool won) {
 void GameplayService::CelebrateAndGrantWin() {
   if (state != States::Won || rewardsAreGranted) return;
   rewardsAreGranted = true;
-  // Despite its name, only prepares the celebration.
-  endLevelCelebration->Celebrate(hopper->RemainingBubbles(), setup.level->AvailableBubbleColors());
-  // The rack listens, and lets its last bubbles fall. Each of them earns its points when it begins to fall,
-  // so the score is final after this call.
-  onLevelEndAnimationStart.CallListeners(/*won=*/true);
+  PrepareCelebration();
+  DropBubblesOfWonLevel();  // before GrantWin, because they earn the last points
   host->GrantWin(MakeResult());
 }
+
+/// Despite its name, Celebrate only prepares the celebration. It begins when the last bubble has fallen.
+void GameplayService::PrepareCelebration() {
+  endLevelCelebration->Celebrate(hopper->RemainingBubbles(), setup.level->AvailableBubbleColors());
+}
+
+/// The rack listens, and lets its last bubbles fall. Each of them earns its points when it begins to fall, so
+/// the score is final after this call.
+void GameplayService::DropBubblesOfWonLevel() { onLevelEndAnimationStart.CallListeners(/*won=*/true); }
 
 void GameplayService::GrantWinOnPause(bool paused) {
   if (paused) CelebrateAndGrantWin();

@@ -154,14 +154,13 @@ void Rack::BubbleDespawnedInFlight(IBubble*) {
   --turn.variables.bubblesInFlight;
   onBubbleGotDespawnedMidFlight.CallListeners();
   if (turn.variables.bubblesInFlight > 0) return;
-  // Other bubbles of the same shot have reached the rack. The turn goes on when they have glided into their
-  // fields.
-  if (!turn.placedBubbles.empty()) {
+  const bool othersHaveHitRack = !turn.placedBubbles.empty();  // of the same shot
+  if (othersHaveHitRack) {
     turn.state = State::WaitingForNewBubbleToLerpIntoPosition;
-    if (turn.variables.bubblesLerping <= 0) StartEffectsOfShot();
-    return;
+    StartEffectsIfShotHasSettled();
+  } else {
+    turn.state = State::ResolvingTurn;  // Update then ends the turn
   }
-  turn.state = State::ResolvingTurn;  // nothing has reached the rack, so Update goes on to end the turn
 }
 
 /// Called when a shot has hit the bubble of `hitField` or, if that is null, the top of the rack.
@@ -258,6 +257,11 @@ void Rack::GlideIntoField(IBubble* shot, RackHexField& target) {
 
 void Rack::BubbleFinishedGliding(IBubble*) {
   --turn.variables.bubblesLerping;
+  StartEffectsIfShotHasSettled();
+}
+
+/// Continues the turn when all bubbles of the shot have glided into their fields.
+void Rack::StartEffectsIfShotHasSettled() {
   if (turn.state == State::WaitingForNewBubbleToLerpIntoPosition && turn.variables.bubblesLerping <= 0)
     StartEffectsOfShot();
 }
@@ -314,7 +318,7 @@ void Rack::CheckPendingEffects() {
   if (turn.state == State::EffectsPending)
     MatchPlacedBubbles();
   else if (turn.state == State::ResolvingTurn)
-    CheckThatTurnResolvesCompletelyOnceReady();  // goes on if all matched bubbles have popped
+    ContinueIfAllMatchesHavePopped();
 }
 
 /// Looks for matches around the bubbles of the shot, and pops them.
@@ -328,7 +332,7 @@ void Rack::MatchPlacedBubbles() {
   }
   turn.placedBubbles.clear();
   UpdateLowestNotEmptyRow();
-  CheckThatTurnResolvesCompletelyOnceReady();  // goes on if nothing was matched
+  ContinueIfAllMatchesHavePopped();  // at once if there was no match
 }
 
 /// If the field's bubble and its cluster are a match, removes them. Then notifies this bubble and those
@@ -429,14 +433,17 @@ std::string Rack::DescribeWaits() const {
 
 /// Called at the end of a level. After a lost level, the bubbles stay.
 void Rack::DropAllRemainingBubbles(bool won) {
-  if (won) {
-    if (turn.state != State::Idle) Engine::Log::Error("Dropping all remaining bubbles while Rack isn't idle");
-    turn.state = State::RemainingBubblesAreDropping;
-    for (RackHexField* field : hexFields) field->Drop(ExecutedTurnAction::WonGame);
-    // Drop has counted these bubbles. The counter was 0 before, because it is reset at the end of each turn.
-    turn.bubblesStillDropping += turn.variables.bubblesDropped;
-  }
+  if (won) DropBubblesOfWonLevel();
   OnBubblesDroppedAfterWinGame.CallListeners();  // despite its name, also after a lost level
+}
+
+/// FinishWonLevelDrop is called when the last of these bubbles has left the screen.
+void Rack::DropBubblesOfWonLevel() {
+  if (turn.state != State::Idle) Engine::Log::Error("Dropping all remaining bubbles while Rack isn't idle");
+  turn.state = State::RemainingBubblesAreDropping;
+  for (RackHexField* field : hexFields) field->Drop(ExecutedTurnAction::WonGame);
+  // Drop has counted the bubbles of this new turn in `bubblesDropped`.
+  turn.bubblesStillDropping += turn.variables.bubblesDropped;
 }
 
 void Rack::FinishWonLevelDrop() {

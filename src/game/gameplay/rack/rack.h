@@ -183,12 +183,14 @@ class Rack : public Vexo::SceneBehaviour,
   void AnnounceNewBubble(RackHexField& field, SpawningState spawningState);
   void ScrollAgain();
   void BubbleFinishedGliding(IBubble* bubble);
+  void StartEffectsIfShotHasSettled();
   void StartEffectsOfShot();
   void ForgetFinishedEffects();
   void CheckPendingEffects();
   void MatchPlacedBubbles();
   void PopIfMatched(RackHexField& field);
   void CheckThatTurnResolvesCompletelyOnceReady();
+  void ContinueIfAllMatchesHavePopped() { CheckThatTurnResolvesCompletelyOnceReady(); }
   void DropAndStartComponents();
   void ResolveBubbleComponents();
   void BubbleComponentsCompletelyResoloved();
@@ -196,6 +198,7 @@ class Rack : public Vexo::SceneBehaviour,
   void PlaySoundIfMissed() const;
   void ScrollWhenSettled();
   void DropAllRemainingBubbles(bool won);
+  void DropBubblesOfWonLevel();
   void FinishWonLevelDrop();
 
   // matches, destruction, drops
