@@ -159,9 +159,9 @@ void Rack::DroppedBubbleDespawned(IBubble* bubble) {
 /// have become see-through ("ghosting") or solid again in this turn.
 void Rack::DropLooseBubbles(bool isEndOfTurn) {
   const ExecutedTurnAction reason = turn.variables.CurrentExecutedTurnAction();
-  // Searches for loose bubbles go up to a row that is surely connected to the top. While bubbles start or
-  // stop ghosting, this is a higher row than usual.
-  if (isEndOfTurn) rowConnectedToTop.RestoreRowBeforeGhosting();
+  // Searches for loose bubbles end at a row that is connected to the top. Bubbles that have switched ghosting
+  // in this turn have moved this row up.
+  if (isEndOfTurn) rowConnectedToTop.UndoTemporaryMove();
   RecheckConnectionsBeforeDropping();
   DropDisconnectedBubbles(reason);
   if (isEndOfTurn) DropLooseGhosts(reason);
@@ -182,7 +182,7 @@ void Rack::DropLooseGhosts(ExecutedTurnAction reason) {
     FieldAt(turn.ghostingFieldsToCheck[i]).CheckGostingBubbleAfterDropping(reason);
   DropDisconnectedBubbles(reason);  // a dropped bubble may have held other ghosting bubbles
   turn.ghostingFieldsToCheck.Clear();
-  rowConnectedToTop.RestoreRowBeforeGhosting();  // the checks may have moved the row
+  rowConnectedToTop.UndoTemporaryMove();  // the checks may have moved the row
 }
 
 /// Bubbles that have appeared or moved in this turn may be loose. They may also hold bubbles that were loose
@@ -213,7 +213,7 @@ void Rack::DropDisconnectedBubbles(ExecutedTurnAction reason) {
 }
 
 int Rack::ReportTemporarilyGhostingBubble(int row) {
-  rowConnectedToTop.BubbleSwitchesGhosting(row);
+  rowConnectedToTop.MoveAboveTemporarily(row);
   return AdvanceResolutionStep();
 }
 

@@ -68,7 +68,7 @@ void RackHexField::Despawned() {
   node.Clear();
   neighbours.fill(nullptr);
   anchors.clear();
-  ForgetArrival();
+  ForgetHowBubbleArrived();
   highlighted = false;
 }
 
@@ -177,16 +177,17 @@ IBubble* RackHexField::TakeCurrentBubbleOutAndTreatAsDestruction() {
 
 bool RackHexField::DestroyBubble(bool triggerMatchedParticles) {
   if (!currentBubble) return false;
-  // A big bubble covers several fields. Destroyed empties all but one of them, and sets this to the last one.
-  RackHexField* lastField = this;
-  IBubble* destroyed = currentBubble->Destroyed(lastField, triggerMatchedParticles);
+  // If this field is part of a big bubble, Destroyed empties all fields of this bubble but one, and changes
+  // `fieldToEmpty` to that one.
+  RackHexField* fieldToEmpty = this;
+  IBubble* destroyed = currentBubble->Destroyed(fieldToEmpty, triggerMatchedParticles);
   if (!destroyed) return false;
   // Each change of the rack starts a new resolution step. Searches for loose bubbles then know that their
   // earlier results are outdated.
   const int newResolutionStep =
-      rack->BubbleWasDestroyed(lastField->row, *destroyed, *this, /*changeScoreAndObjective=*/true);
-  lastField->RemoveBubble(newResolutionStep, {.findLooseNeighbours = true});
-  UpdateClusterAfterDropping(*lastField);
+      rack->BubbleWasDestroyed(fieldToEmpty->row, *destroyed, *this, /*changeScoreAndObjective=*/true);
+  fieldToEmpty->RemoveBubble(newResolutionStep, {.findLooseNeighbours = true});
+  QueueClusterUpdate(*fieldToEmpty);
   return true;
 }
 
@@ -211,13 +212,14 @@ void RackHexField::KeepProtectedBubble() {
 }
 
 void RackHexField::SwitchBubbleGhostingMode(bool on) {
-  // This call starts a new resolution step, so that the searches for loose bubbles don't use earlier results.
+  // Despite its name, this call also reports that a bubble is solid again. It starts a new resolution step,
+  // so that the searches for loose bubbles don't use earlier results.
   const int newResolutionStep = rack->ReportTemporarilyGhostingBubble(row);
   if (on)
     LeaveCluster(newResolutionStep);
   else
     UpdateIsLoose(newResolutionStep);
-  UpdateClusterAfterDropping(*this);
+  QueueClusterUpdate(*this);  // other neighbours match the bubble now
   // At the end of the turn, the rack drops the bubble if nothing holds it any more.
   rack->FieldWithGhostingBubbleNeedsCheckingAfterDropping(*this);
 }
@@ -245,7 +247,7 @@ void RackHexField::JoinCluster(int id) {
     RegroupNeighbours(oldID, id);
     if (isCounted) rack->Clusters().ShrinkCluster(oldID, 1);
   }
-  node.ClusterIDChanged(oldID);  // passes on whether something holds the old cluster
+  node.ClusterIDChanged(oldID);  // the new cluster takes over whether something holds the old one
 }
 
 /// Called when this field has moved to another cluster. Takes all matching neighbours along. Neighbours that
@@ -270,9 +272,9 @@ bool RackHexField::FitsCluster(int id) const {
   return rack->Clusters().CheckIfTypeIsPartOfCluster(id, CurrentBubbleType(), CurrentBubbleStatus());
 }
 
-/// Whether the neighbour's bubble is in the same cluster as this field, but no longer matches it. This
+/// Whether the neighbour's bubble is still in the same cluster as this field, but doesn't match it. This
 /// happens when this field gets another bubble, or when its bubble changes.
-bool RackHexField::MustSeparateFrom(const RackHexField& neighbour) const {
+bool RackHexField::NoLongerMatches(const RackHexField& neighbour) const {
   return neighbour.currentBubble && neighbour.clusterID == clusterID &&
          !rack->Clusters().CheckIfBubblesCouldFormACluster(currentBubble, neighbour.currentBubble);
 }
@@ -288,7 +290,7 @@ void RackHexField::CheckNeighbours(BubbleTypeCounter* counter, bool initialCheck
     if (checkedClusters.Contains(neighbour->clusterID)) continue;
     if (FitsCluster(neighbour->clusterID))
       JoinCluster(neighbour->clusterID);
-    else if (MustSeparateFrom(*neighbour))
+    else if (NoLongerMatches(*neighbour))
       neighbour->MoveToNewCluster();
     checkedClusters.Add(neighbour->clusterID);
   }
@@ -309,10 +311,9 @@ void RackHexField::JoinEmptyNeighbours() {
   MoveToNewCluster();  // all neighbours hold bubbles
 }
 
-/// Called when `field` or one of its neighbours has changed. The clusters around it can still change
-/// until the loose bubbles have dropped. Then the field joins the cluster that it matches. Empty fields that
-/// touch each other also form a cluster.
-void RackHexField::UpdateClusterAfterDropping(const RackHexField& field) {
+/// Lets `field` join the cluster that it matches, but only after the loose bubbles have dropped, because this
+/// can still change the clusters around it. Empty fields that touch each other also form a cluster.
+void RackHexField::QueueClusterUpdate(const RackHexField& field) {
   rack->FieldNeedsCheckupAfterDropping(field);
 }
 
@@ -341,7 +342,7 @@ bool RackHexField::RemoveBubble(int resolutionStep, RemoveOptions options) {
   for (RackHexField* neighbour : neighbours) {
     if (!neighbour) continue;
     if (!neighbour->currentBubble)
-      UpdateClusterAfterDropping(*neighbour);
+      QueueClusterUpdate(*neighbour);
     else if (options.findLooseNeighbours)
       neighbour->UpdateIsLoose(resolutionStep);
   }
@@ -367,7 +368,7 @@ void RackHexField::BecomeOwnCluster() {
   ClusterInfo& clusters = rack->Clusters();
   clusterID = clusters.GetNewClusterID(CurrentBubbleType(), CurrentBubbleStatus());
   clusters.GrowCluster(clusterID, 1);
-  UpdateClusterAfterDropping(*this);
+  QueueClusterUpdate(*this);
 }
 
 /// Removes the field's bubble and then, neighbour by neighbour, all other bubbles of its cluster. The further
@@ -383,7 +384,7 @@ bool RackHexField::RemoveMatchedBubble(int resolutionStep) {
   for (RackHexField* neighbour : neighbours) {
     if (!neighbour) continue;
     if (!neighbour->currentBubble)
-      UpdateClusterAfterDropping(*neighbour);
+      QueueClusterUpdate(*neighbour);
     else if (NeigbourIsValidMatch(*neighbour, clusterID))
       neighbour->RemoveMatchedBubble(resolutionStep);
     else
@@ -418,12 +419,13 @@ void RackHexField::NotifyNeighboursAboutNewlyAssignedBubble(int resolutionStep, 
   const bool wasShot = state == SpawningState::Placed;
   if (wasShot) MatchNewlyPlacedBubble(resolutionStep);
   SendNotificationsAboutNewNeighbour(/*afterMatching=*/true, newBubble);
-  ForgetArrival();
-  CheckNeighbours();  // updates this field's cluster
+  ForgetHowBubbleArrived();
+  CheckNeighbours();  // moves this field to the cluster that it matches now
 }
 
-/// Resets what bubbles may only ask for while they are notified of a new neighbour.
-void RackHexField::ForgetArrival() {
+/// Bubbles may only ask how their new neighbour has arrived, and whether it was matched, while they are
+/// notified of it.
+void RackHexField::ForgetHowBubbleArrived() {
   spawningState = SpawningState::Placed;
   justMatched = false;
 }

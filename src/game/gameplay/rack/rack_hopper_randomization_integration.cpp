@@ -16,7 +16,7 @@ constexpr std::array sidesThatShotsCanHit{Direction::Right, Direction::DownRight
 }  // namespace
 
 void RackHopperRandomizationIntegration::CheckLowestRowsAgainstHopper() {
-  FindAccessibleClusters();
+  RecordAccessToLowestClusters();
   const int count = std::min(hopper.AmountOfInitialChangableBubbles(), static_cast<int>(chosenTypes.size()));
   for (int i = 0; i < count; ++i) ChooseColor(i);
   // Changes the hopper's bubbles only now, because each choice depends on the old colours of earlier bubbles.
@@ -25,7 +25,7 @@ void RackHopperRandomizationIntegration::CheckLowestRowsAgainstHopper() {
       hopper.SetInitalBubbleType(i, type);
 }
 
-void RackHopperRandomizationIntegration::FindAccessibleClusters() {
+void RackHopperRandomizationIntegration::RecordAccessToLowestClusters() {
   // Shots fly through the cluster of the empty fields below the bubbles. The last row always belongs to it.
   freelyAccesibleSpaceID = rack.Fields().back()->ClusterID();
   const ClusterInfo& clusters = rack.Clusters();

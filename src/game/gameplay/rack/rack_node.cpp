@@ -20,8 +20,8 @@ struct Search {
   Vexo::GCFree::Dictionary<int, ClusterResult> clusterResults{256};
   Vexo::GCFree::FastListOfUniques<int> visitedClusters;       // by the current search
   Vexo::GCFree::FastListOfUniques<int> disconnectedClusters;  // according to earlier steps
-  std::vector<RackNode*> undecidedNodes;  // dead ends, which get the final result of the search when it ends
-  std::vector<RackNode*> ghosts;          // ghosting bubbles that touch each other
+  std::vector<RackNode*> deadEnds;  // of the current search; they get its result when it ends
+  std::vector<RackNode*> ghosts;    // ghosting bubbles that touch each other
 };
 Search& CurrentSearch() { return Engine::State::Get<Search>(); }
 
@@ -86,7 +86,7 @@ void RackNode::Clear() {
 void RackNode::ClearStatics() {
   CurrentSearch().clusterResults.Clear();
   CurrentSearch().visitedClusters.Clear();
-  CurrentSearch().undecidedNodes.clear();
+  CurrentSearch().deadEnds.clear();
 }
 
 void RackNode::CheckConnectionToAnchor(int resolutionStep, int matchedClusterID, int rowConnectedToTop) {
@@ -105,9 +105,9 @@ bool RackNode::HasResultOfStep(int resolutionStep) const {
   return lastResolutionStep == resolutionStep && lastState == CheckClusterState(field.ClusterID());
 }
 
-/// Searches for the closest anchor. If no bubbles lead there, searches for the next one. When no anchor is
-/// left, searches for the row `rowConnectedToTop`. Bubbles of the cluster `matchedClusterID` count as gone.
-/// The result is valid for this resolution step, which ends when the rack changes.
+/// A bubble hangs from an anchor (a special bubble) or from the top of the rack. Searches for the closest
+/// anchor. If no bubbles lead there, searches for the next one. When no anchor is left, searches for the row
+/// `rowConnectedToTop`, whose bubbles all hang from the top.
 void RackNode::SearchForAnchor(int resolutionStep, int matchedClusterID, int rowConnectedToTop) {
   CurrentSearch().visitedClusters.Clear();
   const RackHexField* anchor = FindClosestAnchor();  // null when no anchor is left
@@ -135,7 +135,7 @@ void RackNode::StoreResult(bool isConnected, int resolutionStep) {
     lastState = State::DissconnectedFromAnchor;
     RecordStateOfVisitedClusters(resolutionStep, lastState);
   }
-  PassResultToUndecidedNodes(resolutionStep);
+  PassResultToDeadEnds(resolutionStep);
 }
 
 /// Forgets what the search has found out, so that later searches of this step check the same fields again.
@@ -143,18 +143,18 @@ void RackNode::ForgetSearch(int resolutionStep) {
   Search& search = CurrentSearch();
   RecordStateOfVisitedClusters(resolutionStep, State::Unknown);
   search.visitedClusters.Clear();
-  for (RackNode* node : search.undecidedNodes) node->lastState = State::Unknown;
-  search.undecidedNodes.clear();
+  for (RackNode* node : search.deadEnds) node->lastState = State::Unknown;
+  search.deadEnds.clear();
 }
 
 /// Dead ends of the search have no result of their own. But they are linked to this field, where the search
 /// has begun. So its result is valid for them, too.
-void RackNode::PassResultToUndecidedNodes(int resolutionStep) const {
+void RackNode::PassResultToDeadEnds(int resolutionStep) const {
   Search& search = CurrentSearch();
-  for (RackNode* node : search.undecidedNodes)
+  for (RackNode* node : search.deadEnds)
     if (node->lastState == State::Abandonded)
       node->SetClusterState(node->field.ClusterID(), resolutionStep, lastState);
-  search.undecidedNodes.clear();
+  search.deadEnds.clear();
 }
 
 /// Checks a see-through ("ghosting") bubble and all those that it is linked to. Ghosting bubbles can hang
@@ -171,8 +171,8 @@ void RackNode::CheckConnectionOfGhosts(int resolutionStep, int matchedClusterID,
     ghost->SetClusterState(ghost->field.ClusterID(), resolutionStep, result);
 }
 
-/// Returns this ghosting bubble and, neighbour by neighbour, all others that it is linked to. The list is
-/// valid until the next call.
+/// Returns this ghosting bubble and, neighbour by neighbour, all others that it is linked to. Leaves out the
+/// cluster `matchedClusterID`, which is about to pop. The list is valid until the next call.
 const std::vector<RackNode*>& RackNode::CollectLinkedGhosts(int matchedClusterID) {
   std::vector<RackNode*>& ghosts = CurrentSearch().ghosts;
   ghosts.assign(1, this);
@@ -233,7 +233,7 @@ RackNode::State RackNode::FindPathToAnchor(int resolutionStep, int matchedCluste
     return result;
   }
   lastState = State::Abandonded;
-  CurrentSearch().undecidedNodes.push_back(this);
+  CurrentSearch().deadEnds.push_back(this);
   return State::Abandonded;
 }
 
@@ -303,8 +303,9 @@ void RackNode::PropagateConnectedStatusToDisconnectedNeighbours(int resolutionSt
   for (int id : disconnectedClusters) RecordClusterState(id, resolutionStep, State::ConnectedToAnchor);
 }
 
-/// Starts at a bubble that is connected to an anchor. Collects the bubbles linked to it, neighbour by
-/// neighbour, that earlier steps have found disconnected. Their result is outdated.
+/// Called for a bubble that is connected to an anchor. So the bubbles linked to it are connected, too.
+/// Collects, neighbour by neighbour, those that earlier searches have found disconnected. The caller corrects
+/// the results of their clusters.
 void RackNode::CollectClusterIDsOfDisconnectedBubbles(int resolutionStep) {
   for (Direction direction : HexOrientation::AllDirections) {
     RackHexField* neighbour = field.Neighbour(direction);
@@ -312,7 +313,7 @@ void RackNode::CollectClusterIDsOfDisconnectedBubbles(int resolutionStep) {
     RackNode& node = neighbour->Node();
     const bool wasVisited = node.lastResolutionStep >= resolutionStep;
     if (wasVisited || !node.IsDisconnected()) continue;
-    node.lastResolutionStep = resolutionStep;  // marks the neighbour as visited
+    node.lastResolutionStep = resolutionStep;  // so that this search doesn't visit the neighbour again
     CurrentSearch().disconnectedClusters.Add(neighbour->ClusterID());
     node.CollectClusterIDsOfDisconnectedBubbles(resolutionStep);
   }

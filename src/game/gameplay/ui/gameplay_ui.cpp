@@ -53,7 +53,7 @@ void GameplayUI::Describe(Engine::Description<GameplayUI>& d) {
 void GameplayUI::Show(IGameService& game, IRackEvents& rack) {
   gameService = &game;
   rackEvents = &rack;
-  ResetFlightCounts();
+  ForgetFlightsToCounter();
   DrawScore(0);
   AddListenersOnce();
   // Hides the charge bar and the swap button until RackFinishedScrolling is called.
@@ -221,7 +221,7 @@ void GameplayUI::EndFlights() {
         /*fireReachedTargetEventForStillActiveSwarmElements=*/true);
   objectiveLerperPool->DespawnAll();
   for (const auto& [mode, pool] : objectiveLerperParticlePools) pool->DespawnAll();
-  ResetFlightCounts();
+  ForgetFlightsToCounter();
 }
 
 void GameplayUI::Closed() {
