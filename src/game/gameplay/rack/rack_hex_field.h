@@ -91,8 +91,8 @@ class RackHexField : public Vexo::PoolSystem::ScenePoolItem, public Vexo::PoolSy
   /// unless the field is new and has no cluster yet.
   void JoinCluster(int id);
   /// Updates the clusters after this field's bubble has changed: puts the field into one cluster with all
-  /// neighbours that match it, and separates it from all others. If `counter` is given, adds the
-  /// size of each surrounding cluster to the count of its type of bubble.
+  /// neighbours that match it, and separates it from all others. If `counter` is given, adds
+  /// the size of each surrounding cluster to the count of its type of bubble.
   void CheckNeighbours(BubbleTypeCounter* counter = nullptr, bool initialCheck = false);
   struct RemoveOptions {
     bool wasAMatch = false;            // spreads to the whole cluster, and ignores the other options
@@ -149,16 +149,20 @@ class RackHexField : public Vexo::PoolSystem::ScenePoolItem, public Vexo::PoolSy
 
  private:
   void RegroupNeighbours(int oldClusterID, int newClusterID);
+  bool CountsForClusterSize() const;
   bool FitsCluster(int id) const;
   bool NoLongerMatches(const RackHexField& neighbour) const;
+  void JoinOrSeparate(RackHexField& neighbour);
   void JoinEmptyNeighbours();
   void MoveToNewCluster();
   void LeaveCluster(int resolutionStep);
   void SplitCluster(int oldClusterID);
+  void UpdateNeighboursAfterRemoval(int resolutionStep, bool findLooseNeighbours);
   void BecomeOwnCluster();
   void QueueClusterUpdate(const RackHexField& field);
   bool HoldsMatchableBubble() const;
   bool RemoveMatchedBubble(int resolutionStep);
+  float SecondsUntilPop() const;
   void KeepProtectedBubble();
   void MatchNewlyPlacedBubble(int resolutionStepNumber);
   void PopCluster(int resolutionStep);
