@@ -94,7 +94,7 @@ void RackNode::CheckConnectionToAnchor(int resolutionStep, int matchedClusterID,
   const bool isGhosting = field.CurrentBubbleStatus() == BubbleStatus::Ghosting;  // see-through
   if (!staysOnRack)
     lastState = State::Unknown;
-  else if (isGhosting)
+  else if (isGhosting)  // ghosting bubbles can hold each other
     CheckConnectionOfGhosts(resolutionStep, matchedClusterID, rowConnectedToTop);
   else if (!HasResultOfStep(resolutionStep))
     SearchForAnchor(resolutionStep, matchedClusterID, rowConnectedToTop);
@@ -112,7 +112,7 @@ void RackNode::SearchForAnchor(int resolutionStep, int matchedClusterID, int row
   CurrentSearch().visitedClusters.Clear();
   const RackHexField* anchor = FindClosestAnchor();  // null when no anchor is left
   lastState = FindPathToAnchor(resolutionStep, matchedClusterID, rowConnectedToTop, anchor);
-  const bool isConnected = lastState == State::ConnectedToAnchor;
+  const bool isConnected = lastState == State::ConnectedToAnchor;  // also if it hangs from the top
   if (!isConnected && anchor)
     SearchForNextAnchor(*anchor, resolutionStep, matchedClusterID, rowConnectedToTop);
   else
@@ -127,14 +127,11 @@ void RackNode::SearchForNextAnchor(const RackHexField& unreachableAnchor, int re
   SearchForAnchor(newStep, matchedClusterID, rowConnectedToTop);
 }
 
-/// Stores the result of a finished search for all bubbles that it has visited.
+/// Stores the result of a finished search for this field and all clusters that the search has visited.
 void RackNode::StoreResult(bool isConnected, int resolutionStep) {
-  if (isConnected) {
-    PropagateConnectedStatusToDisconnectedNeighbours(resolutionStep);
-  } else {
-    lastState = State::DissconnectedFromAnchor;
-    RecordStateOfVisitedClusters(resolutionStep, lastState);
-  }
+  lastState = isConnected ? State::ConnectedToAnchor : State::DissconnectedFromAnchor;
+  RecordStateOfVisitedClusters(resolutionStep, lastState);
+  if (isConnected) PropagateConnectedStatusToDisconnectedNeighbours(resolutionStep);
   PassResultToDeadEnds(resolutionStep);
 }
 
@@ -187,17 +184,20 @@ const std::vector<RackNode*>& RackNode::CollectLinkedGhosts(int matchedClusterID
   return ghosts;
 }
 
-/// Checks the solid bubbles around this ghosting one. Returns whether one of them, or the top of the rack,
-/// holds it.
+/// Checks the solid bubbles around this ghosting one. Their searches for the top end at the row
+/// `rowConnectedToTop`. Returns whether one of them, or the top of the rack itself, holds the ghosting
+/// bubble.
 bool RackNode::CheckWhatHoldsGhost(int resolutionStep, int matchedClusterID, int rowConnectedToTop) const {
-  bool isHeld = field.Row() == 0;
+  bool isHeld = field.Row() == 0;  // by the top of the rack
   for (Direction direction : HexOrientation::AllDirections) {
     RackHexField* neighbour = field.Neighbour(direction);
     const bool isSolid =
         neighbour && neighbour->CurrentBubble() && neighbour->CurrentBubbleStatus() != BubbleStatus::Ghosting;
     if (!isSolid || IsBeingMatched(*neighbour, matchedClusterID)) continue;
-    neighbour->Node().CheckConnectionToAnchor(resolutionStep, matchedClusterID, rowConnectedToTop);
-    if (!neighbour->Node().IsDisconnected()) isHeld = true;
+    RackNode& node = neighbour->Node();
+    node.CheckConnectionToAnchor(resolutionStep, matchedClusterID, rowConnectedToTop);
+    const bool neighbourIsHeld = !node.IsDisconnected();  // the result of this check
+    if (neighbourIsHeld) isHeld = true;
   }
   return isHeld;
 }
@@ -292,11 +292,9 @@ void RackNode::RemoveAnchorFromAllConnectedNodes(const RackHexField* anchor, int
   }
 }
 
-/// Called when this bubble turns out to be connected to an anchor. So all clusters that the search has
-/// visited are connected, too. The same is true for bubbles that earlier steps have found disconnected, if
-/// they are linked to this one.
+/// Called when this bubble turns out to be connected to an anchor. Bubbles that earlier steps have found
+/// disconnected are connected, too, if they are linked to this one.
 void RackNode::PropagateConnectedStatusToDisconnectedNeighbours(int resolutionStep) {
-  RecordStateOfVisitedClusters(resolutionStep, State::ConnectedToAnchor);
   auto& disconnectedClusters = CurrentSearch().disconnectedClusters;
   disconnectedClusters.Clear();
   CollectClusterIDsOfDisconnectedBubbles(resolutionStep);
@@ -326,14 +324,11 @@ void RackNode::ClusterIDChanged(int oldClusterID) {
   // Results about a cluster of empty fields say nothing about bubbles.
   const bool hasOldResult = clusterResults.ContainsKey(oldClusterID) &&
                             !field.Rack()->Clusters().IsAnEmptyFieldCluster(oldClusterID);
-  if (hasOldResult) {
-    const ClusterResult oldResult = clusterResults[oldClusterID];
-    const ClusterResult result = hasResult ? MergeResults(clusterResults[clusterID], oldResult) : oldResult;
-    SetClusterState(clusterID, result.resolutionStep, result.state);
-  } else if (!hasResult) {
-    // Nothing is known about the new cluster, and this node's old state no longer applies.
-    SetClusterState(clusterID, /*resolutionStep=*/-1, State::Unknown);
-  }
+  if (hasResult && !hasOldResult) return;  // the new cluster's own result stays valid
+  ClusterResult result{.resolutionStep = -1, .state = State::Unknown};  // if neither cluster has a result
+  if (hasOldResult) result = clusterResults[oldClusterID];
+  if (hasResult) result = MergeResults(clusterResults[clusterID], result);
+  SetClusterState(clusterID, result.resolutionStep, result.state);
 }
 
 }  // namespace QIV::Gameplay
