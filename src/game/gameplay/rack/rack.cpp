@@ -350,7 +350,7 @@ void Rack::CheckThatTurnResolvesCompletelyOnceReady() {
 
 void Rack::DropAndStartComponents() {
   turn.matchedBubblesToPop = 0;  // a sacrifice ends the turn without waiting for them
-  DropLooseBubbles(/*isEndOfTurn=*/false);
+  DropLooseBubbles();
   colors.UpdateVisible();
   turn.resolveComponentsIndex = static_cast<int>(hexFields.size()) - 1;
   turn.state = State::ResolvingBubbleComponents;
@@ -363,7 +363,7 @@ void Rack::ResolveBubbleComponents() {
     if (!FieldAt(turn.resolveComponentsIndex).ResolveBubbleComponents()) return;
     --turn.resolveComponentsIndex;
   }
-  DropLooseBubbles(/*isEndOfTurn=*/true);
+  DropLooseBubblesAtEndOfTurn();
   BubbleComponentsCompletelyResoloved();
 }
 
