@@ -38,7 +38,7 @@ void BubbleComponentChargeDrainer::Initialize() {
 }
 
 void BubbleComponentChargeDrainer::Clear() {
-  if (swarm) EndFlight();
+  if (effectMover) EndFlight();
   Initialize();
 }
 
@@ -96,24 +96,24 @@ void BubbleComponentChargeDrainer::StartFlyingEffect(Engine::Vec3 start) {
   flyingEffect = pool.GetSpecialPFX(lerpingFromChargbarPFX, start);
   if (!flyingEffect) return;  // nothing to wait for
   // The swarm moves the effect. It only has this one element, and its own position doesn't matter.
-  swarm = &pool.SwarmLerperPool()->Spawn(GetTransform().Position());
-  swarm->SwitchSettings(lerperSettings);
-  swarm->OnTransformReachedTarget.RegisterListener(
+  effectMover = &pool.SwarmLerperPool()->Spawn(GetTransform().Position());
+  effectMover->SwitchSettings(lerperSettings);
+  effectMover->OnTransformReachedTarget.RegisterListener(
       Listen<&BubbleComponentChargeDrainer::LerperReachedTarget>(this));
-  swarm->Activate();
+  effectMover->Activate();
   currentState = States::Draining;
-  swarm->AddToSwarmAndLerp(&flyingEffect->Object(), /*reference1=*/nullptr, /*reference2=*/nullptr,
-                           /*target=*/&Object());
+  effectMover->AddToSwarmAndLerp(&flyingEffect->Object(), /*reference1=*/nullptr, /*reference2=*/nullptr,
+                                 /*target=*/&Object());
 }
 
 /// Called when the drain effect has reached this bubble, or when the bubble leaves the rack before that.
 void BubbleComponentChargeDrainer::EndFlight() {
   currentState = States::Initialized;
   if (flyingEffect) flyingEffect->Despawn();
-  swarm->OnTransformReachedTarget.DeregisterListener(
+  effectMover->OnTransformReachedTarget.DeregisterListener(
       Listen<&BubbleComponentChargeDrainer::LerperReachedTarget>(this));
-  swarm->Despawn();
-  swarm = nullptr;
+  effectMover->Despawn();
+  effectMover = nullptr;
 }
 
 }  // namespace QIV::Gameplay::BubbleComponents

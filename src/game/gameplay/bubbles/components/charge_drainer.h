@@ -46,7 +46,7 @@ class BubbleComponentChargeDrainer : public BubbleComponent<BubbleComponentCharg
   States currentState = States::Uninitialized;
   bool turnWaits = false;
   Engine::Ref<Vexo::PoolSystem::ScenePoolItem> flyingEffect;
-  Vexo::SwarmLerperAnimation* swarm = nullptr;  // moves flyingEffect; null while no effect flies
+  Vexo::SwarmLerperAnimation* effectMover = nullptr;  // moves flyingEffect; null while no effect flies
   DelayEnded onSuicideDelayNoLongerNeeded{1};
 };
 

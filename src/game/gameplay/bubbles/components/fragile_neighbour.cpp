@@ -26,7 +26,7 @@ void BubbleComponentFragileNeighbour::Created() {
       Listen<&Self::NeighbourPlaced>(this));
   bubble->OnClear().RegisterListener(Listen<&Self::Clear>(this));
   bubble->OnDroppedOutOfScreenWithReference().RegisterListener(Listen<&Self::BubbleFellOffScreen>(this));
-  bubble->OnAboutToBeDestroyed().RegisterListener(Listen<&Self::BubbleGoes>(this));
+  bubble->OnAboutToBeDestroyed().RegisterListener(Listen<&Self::AboutToBeDestroyed>(this));
 }
 
 void BubbleComponentFragileNeighbour::Initialize() {

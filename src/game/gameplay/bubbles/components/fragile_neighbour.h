@@ -38,7 +38,7 @@ class BubbleComponentFragileNeighbour : public BubbleComponent<BubbleComponentFr
   bool MustDamageWait() const;
   void UpdateOverlay();
   void FirePFX();
-  void BubbleGoes(RackHexField*) { FirePFX(); }
+  void AboutToBeDestroyed(RackHexField*) { FirePFX(); }
   void BubbleFellOffScreen(IBubble*) { FirePFX(); }
 
   int maxHealth = 2;

@@ -85,11 +85,12 @@ void BubbleComponentObscured::ListenToNeighbours(RackHexField& ownField) {
 
 /// If the neighbour is matched, the oil on this bubble clears, too.
 void BubbleComponentObscured::ListenToNeighbour(RackHexField& neighbour) {
-  IBubble& whole = neighbour.CurrentBubble()->Whole();  // the field may hold only a part of a big bubble
-  whole.OnPreparingForMatching().RegisterListener(
+  IBubble& wholeBubble =
+      neighbour.CurrentBubble()->Whole();  // the field may hold only a part of a big bubble
+  wholeBubble.OnPreparingForMatching().RegisterListener(
       Listen<&BubbleComponentObscured::NeighbourAboutToBeMatched>(this));
-  const bool isInList = std::ranges::find(neighboursListenedTo, &whole) != neighboursListenedTo.end();
-  if (!isInList) neighboursListenedTo.push_back(&whole);
+  const bool isInList = std::ranges::find(neighboursListenedTo, &wholeBubble) != neighboursListenedTo.end();
+  if (!isInList) neighboursListenedTo.push_back(&wholeBubble);
   neighbour.OnBubbleWasRemoved.RegisterListener(
       Listen<&BubbleComponentObscured::StopListeningToNeighbour>(this));
 }
@@ -99,9 +100,9 @@ void BubbleComponentObscured::StopListeningToNeighbour(RackHexField* neighbour, 
   neighbour->OnBubbleWasRemoved.DeregisterListener(
       Listen<&BubbleComponentObscured::StopListeningToNeighbour>(this));
   if (!formerBubble) return;
-  IBubble& whole = formerBubble->Whole();
-  std::erase(neighboursListenedTo, &whole);
-  whole.OnPreparingForMatching().DeregisterListener(
+  IBubble& wholeBubble = formerBubble->Whole();
+  std::erase(neighboursListenedTo, &wholeBubble);
+  wholeBubble.OnPreparingForMatching().DeregisterListener(
       Listen<&BubbleComponentObscured::NeighbourAboutToBeMatched>(this));
 }
 
