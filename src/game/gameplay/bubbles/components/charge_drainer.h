@@ -35,6 +35,7 @@ class BubbleComponentChargeDrainer : public BubbleComponent<BubbleComponentCharg
   bool CostsCharge(const RackHexField& newcomerField) const;
   bool DrainingFinished();
   void Drain();
+  void AllowDestructionOfBubble();
   void StartFlyingEffect(Engine::Vec3 start);
   void LerperReachedTarget(Engine::SceneObject*, Engine::Tracked*, Engine::Tracked*) { EndFlight(); }
   void EndFlight();

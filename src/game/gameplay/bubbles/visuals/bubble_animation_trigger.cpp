@@ -52,16 +52,16 @@ void BubbleAnimationTrigger::RegisterForDrop() {
 /// Plays the clips that the template lists for the event.
 void BubbleAnimationTrigger::PlayClipsOf(AnimationRequest request) {
   for (ClipsIndex clipsIndex = 0; clipsIndex < pairs.size(); ++clipsIndex)
-    if (pairs[clipsIndex].initialEvent == request.event)
-      PlayInsteadOfCurrentClip(clipsIndex, request.atStart);
+    if (pairs[clipsIndex].initialEvent == request.event) PlayInsteadOfCurrentClip(clipsIndex, request);
 }
 
-/// The next shot waits for the clips that are counted as running.
-void BubbleAnimationTrigger::PlayInsteadOfCurrentClip(ClipsIndex clipsIndex, bool atStart) {
+/// Plays the clips that the bubble has for the requested event. The next shot waits for clips that are
+/// counted as running.
+void BubbleAnimationTrigger::PlayInsteadOfCurrentClip(ClipsIndex clipsIndex, AnimationRequest request) {
   StopPlaying();
-  if (atStart) return RepeatLoopingClips(clipsIndex);  // a new bubble needs no transition to its first state
-  const BubbleEvent event = pairs[clipsIndex].initialEvent;
-  switch (event) {
+  if (request.atStart)
+    return RepeatLoopingClips(clipsIndex);  // a new bubble needs no transition to its first state
+  switch (request.event) {
     case BubbleEvent::OnSpawnerSpawns:
     case BubbleEvent::OnBossBeeSpawns:
       CountAsRunning(Kind::Spawn);
@@ -81,7 +81,7 @@ void BubbleAnimationTrigger::PlayInsteadOfCurrentClip(ClipsIndex clipsIndex, boo
     case BubbleEvent::OnWoodbubbleGetsDamaged:
     case BubbleEvent::OnHurtBossBee:
       // If a new bubble has several idle clips, the first one begins without the usual pause.
-      PlayClips(clipsIndex, /*skipWaitingTime=*/event == BubbleEvent::OnSpawn);
+      PlayClips(clipsIndex, /*skipWaitingTime=*/request.event == BubbleEvent::OnSpawn);
       break;
   }
 }

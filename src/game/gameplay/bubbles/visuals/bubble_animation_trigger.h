@@ -46,7 +46,7 @@ class BubbleAnimationTrigger : public BoneAnimationTrigger {
   void RegisterForDrop();
   void PlayClipsOf(AnimationRequest request);
   void PlayClipsOfEvent(BubbleEvent event) { PlayClipsOf({event}); }
-  void PlayInsteadOfCurrentClip(ClipsIndex clipsIndex, bool atStart);
+  void PlayInsteadOfCurrentClip(ClipsIndex clipsIndex, AnimationRequest request);
   void PlayClips(ClipsIndex clipsIndex, bool skipWaitingTime, std::function<void()> onDone = nullptr);
   void PlayTransitionAndLoop(ClipsIndex clipsIndex, std::function<void()> onDone = nullptr);
   Engine::Routine ProcessAnimationQueue(ClipsIndex clipsIndex, std::function<void()> onDone);
