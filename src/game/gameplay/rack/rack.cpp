@@ -345,7 +345,7 @@ void Rack::CheckThatTurnResolvesCompletelyOnceReady() {
 
 void Rack::DropAndStartComponents() {
   turn.matchedBubblesToPop = 0;  // a sacrifice ends the turn without waiting for them
-  DropLooseBubbles(/*isEndOfTurn=*/false);
+  DropLooseBubbles();
   colors.UpdateVisible();
   turn.resolveComponentsIndex = static_cast<int>(hexFields.size()) - 1;
   turn.state = State::ResolvingBubbleComponents;
@@ -358,7 +358,7 @@ void Rack::ResolveBubbleComponents() {
     if (!FieldAt(turn.resolveComponentsIndex).ResolveBubbleComponents()) return;
     --turn.resolveComponentsIndex;
   }
-  DropLooseBubbles(/*isEndOfTurn=*/true);
+  DropLooseBubblesAtEndOfTurn();
   BubbleComponentsCompletelyResoloved();
 }
 

@@ -200,7 +200,9 @@ class Rack : public Vexo::SceneBehaviour,
 
   // matches, destruction, drops
   RackHexField& FieldAt(int index) const { return *hexFields[static_cast<std::size_t>(index)]; }
-  void DropLooseBubbles(bool isEndOfTurn);
+  void DropLooseBubbles();
+  void DropLooseBubblesAtEndOfTurn();
+  void UpdateFieldsAfterDropping();
   void UpdateClustersOfChangedFields();
   void RecheckConnectionsBeforeDropping();
   void RecheckNewBubbles();
@@ -210,6 +212,7 @@ class Rack : public Vexo::SceneBehaviour,
   bool CountsForObjective(const IBubble& bubble, const RackHexField& field) const;
   void ListenToMatchedBubble(IBubble& bubble, RackHexField& formerField);
   void MatchedBubbleWaitsToPop(IBubble* bubble);
+  void StartMatchSoundOnce();
   void ObjectiveBubblePopped(RackHexField* formerField, IBubble* bubble);
   void MatchedBubbleDespawned(RackHexField* formerField, IBubble* bubble);
   void ReportToObjective(BubbleType type, Engine::SceneObject& bubble, const RackHexField& formerField);
@@ -218,6 +221,8 @@ class Rack : public Vexo::SceneBehaviour,
   void AddScore(const IBubble& bubble, ScoreReason reason, float delay);
   void TriggerScore();
   void UpdateTopRowClearCount();
+  int FindLowestNotEmptyRow() const;
+  void KeepEmptyRowBelowBubbles();
 
   // ---- set up by content
   Engine::Ref<HexFieldTemplatePool> hexFieldTemplatePool;
