@@ -65,9 +65,10 @@ AimingTouch::LauncherAction AimingTouch::FingerLifted(const Finger& finger, bool
   isCancelled = false;
   if (wasCancelled) return LauncherAction::Nothing;
   if (lastState == State::OnWaitingBubble && LoadsBubble(finger.control)) return LauncherAction::LoadBubble;
-  // The tap came right after a screen or another bubble, so it was probably meant for that.
-  if (isTap && ignoresTap && !hasMoved) return LauncherAction::CancelTouch;
-  UpdateHasMoved(finger.position);  // the launcher shoots nothing if the finger has only tapped below it
+  const bool isMeantForSomethingElse = isTap && ignoresTap && !hasMoved;
+  if (isMeantForSomethingElse) return LauncherAction::CancelTouch;
+  // Before it shoots, the launcher asks HasMoved(), because a mere tap below the launcher must not shoot.
+  UpdateHasMoved(finger.position);
   return lastState == State::Aiming ? LauncherAction::Shoot : LauncherAction::Nothing;
 }
 
