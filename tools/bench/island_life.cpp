@@ -127,14 +127,14 @@ class Player {
 
 /// What the game holds in memory at one time. A leak makes these numbers grow.
 struct Census {
-  double islands = 0, objects = 0, listeners = 0, megabytes = 0;
+  double islands = 0, objectsAndBehaviours = 0, listeners = 0, megabytes = 0;
 };
 
 /// Counts what exists now. `listeners` only counts those of event lists that outlive an island or a level.
 Census TakeCensus() {
   Census census{.megabytes = double(Engine::Memory::HeapInUse()) / 1e6};
   Engine::World::Current().Visit(/*inactiveToo=*/true, [&census](const Engine::SceneObject& object) {
-    census.objects += double(1 + object.Behaviours().size());
+    census.objectsAndBehaviours += double(1 + object.Behaviours().size());
     census.islands += object.Get<QIV::Metagame::IslandService>() != nullptr;
     return true;  // go on with the next object
   });
@@ -170,8 +170,8 @@ const Census& GrowthAfterManyVisits() {
     // `before` is taken after the first visit to each place.
     const Census before = visit(differentPlaces, differentPlaces),
                  after = visit(trips - differentPlaces, levels - differentPlaces);
-    return Census{after.islands, after.objects - before.objects, after.listeners - before.listeners,
-                  after.megabytes - before.megabytes};
+    return Census{after.islands, after.objectsAndBehaviours - before.objectsAndBehaviours,
+                  after.listeners - before.listeners, after.megabytes - before.megabytes};
   }();
   return growth;
 }
@@ -225,7 +225,7 @@ const Bench::Figure figures[] = {
     {"50 trips and 300 levels: islands in memory", "", Bench::AtMost(1),
      [] { return GrowthAfterManyVisits().islands; }},
     {"50 trips and 300 levels: growth in objects", "", Bench::AtMost(0),
-     [] { return GrowthAfterManyVisits().objects; }},
+     [] { return GrowthAfterManyVisits().objectsAndBehaviours; }},
     {"50 trips and 300 levels: growth in listeners", "", Bench::AtMost(0),
      [] { return GrowthAfterManyVisits().listeners; }},
     {"50 trips and 300 levels: growth of the heap", "MB", Bench::AtMost(1),

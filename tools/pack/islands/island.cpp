@@ -61,13 +61,13 @@ Island::Island(const Source& source, const Bundle& home) : name(source.path), bu
     file.Fail("an island needs its own bundle, with this file directly in the bundle's folder");
   if (file.children.empty() || file.children[0].head != "island")
     file.Fail("the first line must be \"island id=…\"");
-  for (const Line& line : file.children) ReadLine(line);  // stores the line "island" in `head`
+  for (const Line& line : file.children) ReadLine(line);  // stores the line "island" in `firstLine`
   // Put the majors before the minors.
   std::stable_partition(upgrades.begin(), upgrades.end(),
                         [](const Upgrade& upgrade) { return upgrade.isMajor; });
   NumberUpgrades();
-  id = int(head.Number("id", 0));
-  draft = head.Has("draft");
+  id = int(firstLine.Number("id", 0));
+  draft = firstLine.Has("draft");
   Check();
 }
 
@@ -94,9 +94,9 @@ void Island::NumberUpgrades() {
 /// Stores a line of the file in the field for its keyword. Fails if the line is wrong.
 void Island::ReadLine(const Line& line) {
   const std::map<std::string_view, Line*> singleLines{
-      {"island", &head},   {"sky", &sky},         {"style", &style},
-      {"greets", &greets}, {"chest", &chest},     {"threats", &threats},
-      {"ground", &ground}, {"scenery", &scenery}, {"far", &far}};
+      {"island", &firstLine}, {"sky", &sky},         {"style", &style},
+      {"greets", &greets},    {"chest", &chest},     {"threats", &threats},
+      {"ground", &ground},    {"scenery", &scenery}, {"far", &far}};
   if (const auto found = singleLines.find(line.head); found != singleLines.end()) {
     if (!found->second->head.empty()) line.Fail("duplicate line \"" + line.head + '"');
     *found->second = line;
@@ -158,11 +158,11 @@ void Island::ReadUpgrade(const Line& line) {
 
 /// Checks the whole island, after all of its lines were read.
 void Island::Check() const {
-  head.AllowOnly({"id pets next distance turn draft"});
-  if (id < 1) head.Fail("missing id of the island, such as id=8");
+  firstLine.AllowOnly({"id pets next distance turn draft"});
+  if (id < 1) firstLine.Fail("missing id of the island, such as id=8");
   for (const auto& [word, line] :
        {std::pair{"sky", &sky}, {"ground", &ground}, {"chest", &chest}, {"threats", &threats}})
-    if (line->head.empty()) head.Fail(std::string("missing line \"") + word + '"');
+    if (line->head.empty()) firstLine.Fail(std::string("missing line \"") + word + '"');
   sky.AllowOnly({"top middle horizon dawn"});
   CheckThreats();
   if (!chest.Has("at")) chest.Fail("missing place: at=x,z");
@@ -201,10 +201,11 @@ void Island::CheckHasNoUpgrade(const Line& place, float radius) const {
 void Island::CheckPetPlaces() const {
   int places = int(pets.size());
   for (const Upgrade& upgrade : upgrades) places += upgrade.pets;
-  if (places != int(head.Number("pets", 0)))
-    head.Fail("pets=" + head.Text("pets") + ", but there are " + std::to_string(places) + " places for pets");
+  if (places != int(firstLine.Number("pets", 0)))
+    firstLine.Fail("pets=" + firstLine.Text("pets") + ", but there are " + std::to_string(places) +
+                   " places for pets");
   if (places > mostPets || int(pets.size()) < leastPetsAtOnce)
-    head.Fail("an island can have at most 20 places for pets, and needs at least 2 from the start");
+    firstLine.Fail("an island can have at most 20 places for pets, and needs at least 2 from the start");
 }
 
 /// Checks what only a draft may lack.

@@ -139,8 +139,8 @@ float FarthestTurn(const Piece& piece) {
   return 2 * farthest;  // half a turn moves a point to the other side of its pivot
 }
 
-/// Returns how far a moving part is shifted, at most. If another part carries it, that one may shift it even
-/// farther. This is ignored, as FarthestTurn() leaves more room than most parts need.
+/// Returns how far a moving part shifts itself, at most. Ignores that the part which carries it may also
+/// shift: FarthestTurn() assumes that every part makes half a turn, and so leaves room to spare.
 float FarthestShift(const Piece& piece) {
   float farthest = 0;
   for (const Piece::Extra& part : piece.movingParts) {

@@ -113,8 +113,8 @@ class IslandMaker {
   /// ground and style.
   std::string JobKey(std::string_view part, std::vector<Line> lines) const {
     lines.push_back(island.ground);
-    return Digest({"island", island.name, island.head.file, part, kit.JobKey(WithStyle(std::move(lines))),
-                   templates.JobKey()});
+    return Digest({"island", island.name, island.firstLine.file, part,
+                   kit.JobKey(WithStyle(std::move(lines))), templates.JobKey()});
   }
   Line Clearings() const;
   Line ModelLines(const Upgrade& upgrade) const;
@@ -164,10 +164,10 @@ class IslandMaker {
 ///   tint0 body=#e25674 gloss=.5 tinted=surface  # players can change this colour,
 ///   tintline0 body=#8c2146 line=0 tinted=line   # and the lines then get a darker variant of theirs
 void IslandMaker::AddPaints() {
-  Line colours{"colours", {}, {}, island.head.file, island.head.number};
+  Line colours{"colours", {}, {}, island.firstLine.file, island.firstLine.number};
   for (std::size_t i = 0; i < island.paints.size(); ++i) {
     const std::string number = std::to_string(i), paint = island.paints[i];
-    const std::string darkPaint = ToHex(island.head.Colour(paint) * Vec3(0.62f, 0.38f, 0.6f));
+    const std::string darkPaint = ToHex(island.firstLine.Colour(paint) * Vec3(0.62f, 0.38f, 0.6f));
     const auto add = [&](const std::string& name, std::vector<Line::Pair> pairs) {
       colours.children.push_back({name, std::move(pairs), {}, colours.file, colours.number});
     };
@@ -183,7 +183,7 @@ void IslandMaker::AddPaints() {
 Line IslandMaker::WithStyle(std::vector<Line> lines) const {
   Line style = MakeGroup(std::move(lines));
   style.pairs = island.style.pairs;
-  style.file = island.head.file;
+  style.file = island.firstLine.file;
   style.number = island.style.number;
   return style;
 }
@@ -222,7 +222,7 @@ Mat4 IslandMaker::PlacementOnGround(const Line& line) {
 void IslandMaker::AddTemplate(const std::string& path, const std::string& text, Product& product) const {
   const auto bytes = std::as_bytes(std::span(text));
   product.Add(path, Engine::AssetKind::Text, {bytes.begin(), bytes.end()},
-              island.head.file + " (" + path + ").tree");
+              island.firstLine.file + " (" + path + ").tree");
 }
 
 /// Adds the piece's mesh and a template that shows it, such as
@@ -380,8 +380,8 @@ std::string IslandMaker::PetPlaces(const std::vector<Line>& lines, const Mat4& t
 std::string IslandMaker::TargetText(const Upgrade& upgrade, const Bounds& box) const {
   const float radius = glm::length(box.Size()) / 2;
   const float distance = std::clamp(radius * distancePerRadius, nearestCamera, farthestCamera);
-  // `view` is the side of the island from which the camera looks. The target is a child of the upgrade, which
-  // is turned itself, so the target only turns by the difference.
+  // The object faces the side from which the camera looks, which `view` sets. It is a child of the upgrade,
+  // which is turned itself, so the object only turns by the difference.
   const float turn = upgrade.line.Number("turn", 0), view = upgrade.line.Number("view", turn);
   const float angle = ToEngineAngle(view - turn);
   // The camera aims below the centre, so that dialogs don't cover the upgrade.
@@ -402,7 +402,7 @@ std::string IslandMaker::UpgradeLine(const Upgrade& upgrade, const Mat4& placeme
 /// Makes both looks of the upgrade, and the template that shows them:
 ///   major3 from=islands/Upgrade pos=… +IslandUpgrade islandUpgradeId=major3 …
 ///     Add +Volume centre=… sides=…                               # touched to change the upgrade's colour
-///     Add/Look +SkinnedRenderer mesh=KettleCove/major3/new …     # the built look
+///     Add/Look +ModelIcon … +SkinnedRenderer mesh=KettleCove/major3/new …  # the built look and its icon
 ///     Remove/Look +SkinnedRenderer mesh=KettleCove/major3/old …  # the neglected look
 ///     Target pos=… +CameraTarget …                               # where the camera looks
 ///     Dust pos=… scale=…                                         # a cloud that appears during building
@@ -437,8 +437,9 @@ Line IslandMaker::ChestPart(const std::string& thing) const {
   return part;
 }
 
-/// Makes the treasure chest. Its template sets the place of the chest, and gives it a body and a lid:
-///   Chest from=islands/Chest pos=…
+/// Makes the treasure chest. Its template sets the place of the chest, and the side from which the camera
+/// looks when it flies there. It also gives the chest a body and a lid:
+///   Chest from=islands/Chest pos=… +CameraTarget yAngle=…
 ///     Body +SkinnedRenderer mesh=KettleCove/Chest/Body
 ///     Body/Lid +SkinnedRenderer mesh=KettleCove/Chest/Lid
 void IslandMaker::MakeChest(Product& product) {
@@ -504,7 +505,8 @@ std::string IslandMaker::LifeText() const {
   return " +IslandLife lifeFrom=[" + majorsForEachGroup + ']' + SkyText();
 }
 
-/// Returns the +IslandService behaviour, which knows the upgrades, their colours, and places for pets.
+/// Returns text for the island's scene file, " +IslandService majorUpgrades=[…] …". It tells this behaviour
+/// where the upgrades and the places for pets are, and which colours upgrades can have.
 std::string IslandMaker::ServiceText() const {
   std::string paints;
   for (const std::string& paint : island.paints) paints += ' ' + paint;

@@ -73,8 +73,9 @@ void MultiAreaProgressBar::ReportAndPauseAtNewArea(int area) {
 
 // Moves the bar by one frame. All areas fill at the same speed, however many points they need.
 void MultiAreaProgressBar::MoveInArea(int area) {
-  const float areasPerSecond = std::abs(speedMultiplier);
+  const float areasPerSecond = std::abs(speedMultiplier);  // the sign has no meaning
   const float fraction = FilledFraction(area, currentPointValue) + Time::DeltaTime() * areasPerSecond;
+  // If the fraction is above 1, the next frame continues in the next area.
   const float endPoints = progressBarSteps[static_cast<std::size_t>(area)].step;
   currentPointValue = Engine::Lerp(StartPoints(area), endPoints, fraction);
   if (currentPointValue < targetPointValue)
