@@ -38,8 +38,7 @@ void UIOverlay::LateUpdate() {
     pictureIsStale = true;
     return;
   }
-  if (!pictureIsStale || effect != UIOverlayEffect::Blur) return;
-  UpdateBlurredPicture();
+  if (pictureIsStale && effect == UIOverlayEffect::Blur) UpdateBlurredPicture();
 }
 
 void UIOverlay::Initialize(UIOverlayEffect newEffect, int layer, float planeDistance, UIMaskPool& pool) {

@@ -128,11 +128,10 @@ float MultiAreaProgressBar::FilledFraction(int area, float points) const {
 // Fills all areas before this one, and a fraction of this one.
 void MultiAreaProgressBar::ShowFilled(int area, float fraction) {
   float startInBar = 0;
-  for (int i = 0; i < area; ++i)
-    startInBar += progressBarSteps[static_cast<std::size_t>(i)].targetPercentageInBar;
+  for (int i = 0; i < area; ++i) startInBar += progressBarSteps[static_cast<std::size_t>(i)].ShareOfBar();
   const auto& shown = progressBarSteps[static_cast<std::size_t>(area)];
   const float filled = shown.areaCurvature.Empty() ? fraction : shown.areaCurvature.At(fraction);
-  slider->Set(startInBar + filled * shown.targetPercentageInBar);
+  slider->Set(startInBar + filled * shown.ShareOfBar());
   if (particles) particles->SetRate(filled * sparksOfAFullArea);
 }
 
