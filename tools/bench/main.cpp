@@ -64,8 +64,9 @@ int main(int count, char** words) {
     // If the option is the figure's whole name, this may be the process that MeasureInNewProcess() started.
     const bool isOnlyFigure = count >= 2 && figure->name == words[1];
     const bool needsNewProcess = figure->process == Bench::Process::Own && !isOnlyFigure;
-    allAreWithinLimits &=
+    const bool isWithinLimit =
         needsNewProcess ? Bench::MeasureInNewProcess(*figure) : Bench::MeasureAndPrint(*figure);
+    if (!isWithinLimit) allAreWithinLimits = false;
   }
   return allAreWithinLimits ? 0 : 1;
 }
