@@ -48,6 +48,38 @@ std::string UsualRequiredMajor(bool isMajor, std::size_t number,
   return earlierMajors[majorNumber - 1];
 }
 
+/// Checks the keywords of a `major` or `minor` line. The line can begin with a name, which is only a note for
+/// the island's authors.
+void CheckUpgradeKeywords(const Line& line) {
+  Line withoutName = line;
+  const bool hasName = !line.FirstWord().empty();
+  if (hasName) withoutName.pairs.erase(withoutName.pairs.begin());
+  withoutName.AllowOnly({"at turn drop room view focus rarity paint after from"});
+}
+
+/// Stores a line below a `major` or `minor` line. The upgrade's texts and its icon have fields of their own.
+/// All other lines stay in Upgrade::line: they describe the model, and places for pets.
+void ReadLineBelowUpgrade(const Line& line, Upgrade& upgrade) {
+  if (line.head == "board") {  // the text on the order board, where players buy upgrades
+    CheckSpeech(line);
+    upgrade.board = line;
+  } else if (line.head == "icon") {
+    line.AllowOnly({"with turn focus sprite"});
+    upgrade.icon = line;
+  } else if (line.head == "says") {  // what a character says when the upgrade is built
+    if (!upgrade.isMajor) line.Fail("only a major can have a line \"says\"");
+    CheckSpeech(line, /*moreKeywords=*/"by");
+    SpeakerNumber(line);  // throws if nobody has this name
+    upgrade.says = line;
+  } else {
+    if (line.head == "pet") {
+      CheckPosition(line, /*moreKeywords=*/"view");
+      ++upgrade.pets;
+    }
+    upgrade.line.children.push_back(line);
+  }
+}
+
 }  // namespace
 
 int SpeakerNumber(const Line& says) {
@@ -57,7 +89,9 @@ int SpeakerNumber(const Line& says) {
 
 Island::Island(const Source& source, const Bundle& home) : name(source.path), bundle(home.name) {
   const Line file = Model::ReadLines(source);
-  if (name.find('/') != name.npos || !home.isInAssetBundlesList)
+  const bool isInSubfolder = name.find('/') != name.npos;
+  const bool isSharedBundle = !home.isInAssetBundlesList;  // such as "game"
+  if (isInSubfolder || isSharedBundle)
     file.Fail("an island needs its own bundle, with this file directly in the bundle's folder");
   if (file.children.empty() || file.children[0].head != "island")
     file.Fail("the first line must be \"island id=…\"");
@@ -120,40 +154,19 @@ void Island::ReadLine(const Line& line) {
   }
 }
 
-/// Reads a `major` or `minor` line. Only the lines of its model and the places for pets stay in
-/// Upgrade::line.
+/// Reads a `major` or `minor` line, and the lines below it.
 void Island::ReadUpgrade(const Line& line) {
-  Line withoutName = line;  // any name is allowed
-  if (!line.FirstWord().empty()) withoutName.pairs.erase(withoutName.pairs.begin());
-  withoutName.AllowOnly({"at turn drop room view focus rarity paint after from"});
+  CheckUpgradeKeywords(line);
   Upgrade& upgrade = upgrades.emplace_back();
   upgrade.isMajor = line.head == "major";
   upgrade.rarity = NumberOf(line, line.Text("rarity", "Common"),
                             {{"Common", 0}, {"Uncommon", 1}, {"Rare", 2}, {"Mythic", 3}});
+  // The first colour of an upgrade that players can recolour.
   upgrade.paint = NumberOf(line, line.Text("paint", "no"), {{"no", -1}, {"0", 0}, {"1", 1}, {"2", 2}});
   upgrade.line = line;
-  upgrade.line.children.clear();
+  upgrade.line.children.clear();  // ReadLineBelowUpgrade() adds those that stay
   if (!line.Has("at")) line.Fail("missing place: at=x,z");
-  for (const Line& child : line.children) {
-    if (child.head == "board") {
-      CheckSpeech(child);
-      upgrade.board = child;
-    } else if (child.head == "icon") {
-      child.AllowOnly({"with turn focus sprite"});
-      upgrade.icon = child;
-    } else if (child.head == "says") {
-      if (!upgrade.isMajor) child.Fail("only a major can have a line \"says\"");
-      CheckSpeech(child, /*moreKeywords=*/"by");
-      SpeakerNumber(child);  // throws if nobody has this name
-      upgrade.says = child;
-    } else {
-      if (child.head == "pet") {
-        CheckPosition(child, /*moreKeywords=*/"view");
-        ++upgrade.pets;
-      }
-      upgrade.line.children.push_back(child);
-    }
-  }
+  for (const Line& child : line.children) ReadLineBelowUpgrade(child, upgrade);
 }
 
 /// Checks the whole island, after all of its lines were read.
