@@ -21,7 +21,7 @@ struct Source {
 struct Bundle {
   std::string name;
   int version = 1;
-  bool isInAssetBundlesList = true;  // of the list of versions; "game" and "models" are not
+  bool isInAssetBundlesList = true;  // else in OwnBundlesList, as "game" and "models" are
   std::vector<Source> sources;       // sorted by file
 };
 

@@ -431,7 +431,7 @@ bool IsBackendFile(std::string_view path) {
          path == CollectionCalendar::file;
 }
 
-/// Called for each content file. Returns true for the backend's files, even if they have mistakes.
+/// Called for each content file. Returns whether it is one of the backend's files.
 bool CheckIfBackendFile(const Engine::BundleEntry& file, const Engine::ContentCheck::Report& reportMistake) {
   const std::string path = std::string(file.path) + '.' + std::string(file.Extension());
   // One of the files is enough to check them all.

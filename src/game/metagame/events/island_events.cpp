@@ -19,6 +19,11 @@ bool IsIslandAtRest() {
   const MetagameService* metagame = ServiceLocator::GetMetagameService();
   return metagame && metagame->IsAtRest();
 }
+
+/// The welcome chain is the series of popups that greets the player on the island.
+void RunWelcomeChain() {
+  ServiceLocator::GetMetagameService()->OnMetagameReadyForInteraction().CallListeners();
+}
 }  // namespace
 
 void IslandEvents::Initialize() {
@@ -68,21 +73,21 @@ bool IslandEvents::IsChallengeContentDue() const {
          HasEndedDailyChallenge();
 }
 
-/// If the daily challenge begins or ends while the player is on the island, runs the welcome chain again. The
-/// welcome chain is the series of popups that greets the player on the island.
+/// The popups that greet the player on the island (the "welcome chain") also tell that a daily challenge has
+/// begun or ended. If that happens while the player is already there, shows them again.
 Engine::Routine IslandEvents::WatchForDueChallengeContent() {
   constexpr float minSecondsAtRest = 0.75f;  // longer than one popup takes to close and the next to open
   for (;;) {
     co_await Engine::Until([this] { return IsChallengeContentDue(); });
     float secondsAtRest = 0;
-    co_await Engine::Until([&secondsAtRest] {
+    const auto hasRestedLongEnough = [&secondsAtRest] {
       secondsAtRest = IsIslandAtRest() ? secondsAtRest + Engine::Frame::Delta() : 0;
       return secondsAtRest > minSecondsAtRest;
-    });
-    // If the player has seen the content by now, the chain may still have a reward for it to show.
-    const bool hasMoreToShow = IsChallengeContentDue() || RewardService::Instance().HasPendingRewards();
-    if (hasMoreToShow)  // runs the welcome chain
-      ServiceLocator::GetMetagameService()->OnMetagameReadyForInteraction().CallListeners();
+    };
+    co_await Engine::Until(hasRestedLongEnough);
+    // During this wait, the player may have seen the news, but not yet the reward of an ended challenge.
+    const bool isNewsStillDue = IsChallengeContentDue();
+    if (isNewsStillDue || RewardService::Instance().HasPendingRewards()) RunWelcomeChain();
     co_await Engine::NextFrame();
   }
 }

@@ -95,27 +95,27 @@ void ColorTintApplierView::ActivateColliders(bool on) {
 /// Notes when and where the press began, if the finger is on this upgrade.
 void ColorTintApplierView::OnInputBegan(const Press& press) {
   EndPress();
-  // Between presses, the colliders of all upgrades are off. So any hit is a screen, a pet or the chest.
+  // The colliders of upgrades are off now, so the press can only hit a screen, a pet or the chest.
   const bool isOnOtherObject = !press.InputRaycastResults().empty();
   if (isOnOtherObject || !IsIslandFree()) return;
   touchStartPosition = press.SingleInputScreenPosition();
-  if (!IsTouchedAt(Engine::Vec2(touchStartPosition))) return;  // switches the colliders on for this test
-  NotifyContentOfFirstPress();                                 // does nothing on later presses
+  if (!IsUpgradeAt(Engine::Vec2(touchStartPosition))) return;
+  FireTriggersOfFirstPress();
   touchStartTime = Vexo::Time::Now();
   pressState = PressState::Pressed;
 }
 
 /// Whether this upgrade is the topmost object at this position. Enables the colliders only for this test.
-bool ColorTintApplierView::IsTouchedAt(Engine::Vec2 screenPosition) {
+bool ColorTintApplierView::IsUpgradeAt(Engine::Vec2 screenPosition) {
   ActivateColliders(true);
   Engine::UIEvents::HitsAt(screenPosition, hits);
   ActivateColliders(false);
   return IsTopmostHit(hits);
 }
 
-/// Lets content react to the first press on this upgrade: fires `OnEnter` of its event triggers, and then
-/// disables them.
-void ColorTintApplierView::NotifyContentOfFirstPress() {
+/// An upgrade's scene can have event triggers that react to the first press. Fires them, and then disables
+/// them, so that later presses do nothing.
+void ColorTintApplierView::FireTriggersOfFirstPress() {
   std::vector<Engine::EventTrigger*> triggers;
   Object().FindAllInSubtree(triggers);
   for (Engine::EventTrigger* trigger : triggers) {
@@ -138,21 +138,22 @@ void ColorTintApplierView::OnTapAndHold(const Press& press) {
   const bool hasMoved =
       glm::distance(press.SingleInputScreenPosition(), touchStartPosition) > TOUCH_MOVE_THRESHOLD;
   if (hasMoved || !CameraIsAtRest() || ServiceLocator::GetUIService()->PopupCount() > 0) return EndPress();
-  if (pressState == PressState::Pressed)
-    EnableCollidersAfterWait();
-  else if (IsTopmostHit(press.InputRaycastResults()))
+  if (pressState == PressState::Pressed) return RequestHitTestAfterWait();
+  // The hit test that was requested in the last frame now tells which upgrade is in front.
+  const bool isInFront = IsTopmostHit(press.InputRaycastResults());
+  if (isInFront)
     ShowProgressBar();
   else
-    EndPress();  // another upgrade is in front of this one
+    EndPress();
 }
 
-/// Lets the next frame's hit test find this upgrade. Other upgrades under the finger also enable their
-/// colliders now, so that the test finds the one in front.
-void ColorTintApplierView::EnableCollidersAfterWait() {
+/// When the finger has rested long enough, enables the colliders, so that the next frame's hit test finds
+/// this upgrade. Other upgrades under the finger do the same, and the test finds the one in front.
+void ColorTintApplierView::RequestHitTestAfterWait() {
   const double secondsPressed = Vexo::Time::Now() - touchStartTime;
   if (secondsPressed <= double(PROGRESS_BAR_INITIAL_WAIT_TIME_MS)) return;  // in seconds, despite the name
   ActivateColliders(true);
-  pressState = PressState::CollidersActive;
+  pressState = PressState::HitTestRequested;
 }
 
 /// Shows a bar that fills while the finger rests on this upgrade. Then, or if the press ends early, the bar

@@ -40,18 +40,18 @@ class ColorTintApplierView : public Vexo::SceneBehaviour {
 
  private:
   using Press = Vexo::Input::IInputInformation;
-  enum class PressState { Idle, Pressed, CollidersActive, BarShown };
+  enum class PressState { Idle, Pressed, HitTestRequested, BarShown };
 
   void OnInputBegan(const Press& press);
   void OnTapAndHold(const Press& press);
   void OnTapAndHoldReleased(const Press&) { EndPress(); }
   void OnProgressbarDone(bool success);
   void EndPress();
-  bool IsTouchedAt(Engine::Vec2 screenPosition);
-  void EnableCollidersAfterWait();
+  bool IsUpgradeAt(Engine::Vec2 screenPosition);
+  void RequestHitTestAfterWait();
   void ShowProgressBar();
   bool IsTopmostHit(const std::vector<Engine::UIHit>& results) const;
-  void NotifyContentOfFirstPress();
+  void FireTriggersOfFirstPress();
 
   Engine::Colour ColorAt(int index) const;
   void OnColorPickerDialogClosed(int index);

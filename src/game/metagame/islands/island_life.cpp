@@ -38,34 +38,44 @@ IslandLife::Progress IslandLife::CountMajors() const {
 /// Adapts the sky's colours and the ambient life to the number of built major upgrades.
 void IslandLife::LateUpdate() {
   const Progress progress = CountMajors();
-  if (shownMajors == static_cast<float>(progress.built)) return;
-  UpdateShownMajors(progress);
+  const bool isSkyUpToDate = majorsInSky == static_cast<float>(progress.built);
+  if (isSkyUpToDate) return;
+  UpdateMajorsInSky(progress);
   ColourSky();
-  for (std::size_t i = 0; i < std::min(lifeFrom.size(), life->Children().size()); ++i)
-    life->Children()[i]->SetActive(progress.built >= lifeFrom[i]);
+  ShowLife(progress.built);
 }
 
-/// If the player sees an upgrade being built, the sky changes gradually, and `shownMajors` rises in small
-/// steps. Otherwise, both change at once.
-void IslandLife::UpdateShownMajors(const Progress& progress) {
+/// Shows those children of `life`, such as birds, for which the island has enough major upgrades.
+void IslandLife::ShowLife(int builtMajors) {
+  const std::size_t count = std::min(lifeFrom.size(), life->Children().size());
+  for (std::size_t i = 0; i < count; ++i) {
+    const int neededMajors = lifeFrom[i];
+    life->Children()[i]->SetActive(builtMajors >= neededMajors);
+  }
+}
+
+/// The sky shows how many major upgrades are built. If the player sees one being built, the sky changes
+/// gradually: `majorsInSky` rises in small steps, for example from 2 to 3. Otherwise, it changes at once.
+void IslandLife::UpdateMajorsInSky(const Progress& progress) {
   const auto built = static_cast<float>(progress.built);
-  const bool isFirstFrame = shownMajors < 0;
-  const bool hasNewMajor = !isFirstFrame && shownMajors < built;
+  const bool isFirstFrame = majorsInSky < 0;
+  const bool hasNewMajor = !isFirstFrame && majorsInSky < built;
   // Once a gradual change has begun, it goes on even if the building animation ends.
   const bool changesGradually = hasNewMajor && (isSkyChanging || progress.isBuilding);
-  shownMajors =
-      changesGradually ? std::min(built, shownMajors + majorsPerSecond * Engine::Frame::Delta()) : built;
-  isSkyChanging = shownMajors < built;
+  if (changesGradually)
+    majorsInSky = std::min(built, majorsInSky + majorsPerSecond * Engine::Frame::Delta());
+  else
+    majorsInSky = built;
+  isSkyChanging = majorsInSky < built;
 }
 
 /// Each built major upgrade makes the evening sky warmer. The last one turns the evening into dawn, on
-/// islands that have colours for it. While the player sees an upgrade being built, `shownMajors` rises
-/// gradually, for example from 2 to 3.
+/// islands that have colours for it.
 void IslandLife::ColourSky() {
   if (evening.size() != 3) return;
   const auto majorCount = static_cast<float>(majors->Children().size());
-  const float warmth = majorCount > 0 ? shownMajors / majorCount : 1;  // 1 when all is built
-  const float dawnFraction = dawn.size() == 3 ? std::clamp(shownMajors - (majorCount - 1), 0.f, 1.f) : 0;
+  const float warmth = majorCount > 0 ? majorsInSky / majorCount : 1;  // 1 when all is built
+  const float dawnFraction = dawn.size() == 3 ? std::clamp(majorsInSky - (majorCount - 1), 0.f, 1.f) : 0;
   sky->top = ColourOfBand(0, warmth, dawnFraction);
   sky->middle = ColourOfBand(1, warmth, dawnFraction);
   sky->horizon = ColourOfBand(2, warmth, dawnFraction);

@@ -14,7 +14,7 @@ class IslandLife : public Engine::Behaviour {
   }
 
   /// The number of built major upgrades. While the player sees one being built, this number rises gradually.
-  float Majors() const { return shownMajors; }
+  float Majors() const { return majorsInSky; }
 
   void LateUpdate() override;
 
@@ -24,7 +24,8 @@ class IslandLife : public Engine::Behaviour {
     bool isBuilding = false;  // whether a major upgrade is being built right now
   };
   Progress CountMajors() const;
-  void UpdateShownMajors(const Progress& progress);
+  void ShowLife(int builtMajors);
+  void UpdateMajorsInSky(const Progress& progress);
   void ColourSky();
   Engine::Colour ColourOfBand(std::size_t band, float warmth, float dawnFraction) const;
   Engine::Colour EveningColour(std::size_t band, float warmth) const;
@@ -36,7 +37,7 @@ class IslandLife : public Engine::Behaviour {
   /// `evening` when the last major upgrade is built.
   std::vector<Engine::Colour> evening, dawn;
 
-  float shownMajors = -1;  // see Majors(); below 0 until the first frame
+  float majorsInSky = -1;  // see Majors(); below 0 until the first frame
   bool isSkyChanging = false;
 };
 

@@ -34,11 +34,11 @@ void IslandUpgrade::InstantUpgrade() {
   animator->SetEnabled(false);
   add->SetActive(true);      // the built look
   remove->SetActive(false);  // what was there before
-  ApplyCustomColor();
+  colorTintView = add->FindInSubtree<ColorTintApplierView>();
+  ShowChosenColour();
 }
 
-void IslandUpgrade::ApplyCustomColor() {
-  colorTintView = add->FindInSubtree<ColorTintApplierView>();
+void IslandUpgrade::ShowChosenColour() {
   if (colorTintView) colorTintView->ApplySavedColor(*Object().FindInSelfOrAncestors<IIslandService>());
 }
 
@@ -49,10 +49,11 @@ void IslandUpgrade::Upgrade() {
   playing = true;
   Object().FindInSelfOrAncestors<IIslandService>()->KeepViewClear(true);
   animator->SetEnabled(true);
-  ApplyCustomColor();  // also sets colorTintView if this upgrade can be recoloured
+  colorTintView = add->FindInSubtree<ColorTintApplierView>();  // null if this upgrade can't be recoloured
+  ShowChosenColour();
 }
 
-/// Called with each state of the camera's flight to this upgrade.
+/// Called with each state of the camera's flight to this upgrade, and back.
 void IslandUpgrade::OnCameraStateChange(CameraService::State state) {
   IIslandService& island = *Object().FindInSelfOrAncestors<IIslandService>();
   switch (state) {
@@ -71,17 +72,19 @@ void IslandUpgrade::FinishUpgrade() {
   playing = false;
   StopRoutine(buildingAnimation);
   if (!IsBuiltLookShown()) InstantUpgrade();  // the flight was cancelled before the animation
-  // The next tap closes the toaster.
+  // A toaster has opened while the camera flew back. It says what was built. Lets the next tap close it.
   Object().FindInSelfOrAncestors<IIslandService>()->IslandUpgradeCompletedForceInput();
   ContinueTutorialAfterRecolouring();
 }
 
-/// Builds the upgrade while the player watches. The camera flies back after that.
+/// Builds the upgrade while the player watches. After that, the camera flies back.
 Engine::Routine IslandUpgrade::PlayBuildingAnimation() {
   constexpr double secondsToLeaveIdle = 5;
   Audio::PlaySound(Audio::AudioActionNames::PlayIslandUpgrade);
   animator->SetTrigger(UpgradeAnimationTrigger);
-  if (!colorTintView && cameraTarget->LeavesByItself()) co_return;  // the camera flies back after a set time
+  const bool canBeRecoloured = colorTintView != nullptr;
+  const bool cameraReturnsByItself = cameraTarget->LeavesByItself();  // after a time that content sets
+  if (!canBeRecoloured && cameraReturnsByItself) co_return;
 
   const double giveUpAt = Vexo::Time::Now() + secondsToLeaveIdle;
   // The animator doesn't leave its old state before the next frame.

@@ -16,12 +16,12 @@ class IslandUpgrade : public Vexo::SceneBehaviour {
 
   /// Shows the built look, unless Upgrade is still playing.
   void InstantUpgrade();
-  /// Flies the camera here, plays the building animation, lets the player pick a colour if there are several,
-  /// and flies back while a toaster opens. If the camera is busy, shows the built look at once.
+  /// Flies the camera here, and then builds the upgrade while the player watches. If the camera is busy,
+  /// shows the built look at once.
   void Upgrade();
 
  private:
-  void ApplyCustomColor();
+  void ShowChosenColour();
   void OnCameraStateChange(CameraService::State state);
   Engine::Routine PlayBuildingAnimation();
   void OfferColoursAndFlyBack();

@@ -110,7 +110,7 @@ class MetagameService : public Vexo::SceneBehaviour, public IMetagameService, pu
   void BeginLoad(Metagame::IslandData& island);
   void OnBundleLoaded(Engine::Bundle*);
   void OnBundleFailed(WebRequestErrorEnum, const std::string& text);
-  void UnloadIsland(const Metagame::IslandData& next);
+  void UnloadShownIsland(const Metagame::IslandData& next);
   Engine::Routine InitializeIslandWhenLoaded(Engine::SceneLoad load);
   bool InitializeIsland();
   void EndLoad(bool loaded);

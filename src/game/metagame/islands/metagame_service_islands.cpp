@@ -62,7 +62,7 @@ void MetagameService::OnBundleFailed(WebRequestErrorEnum, const std::string& tex
 
 /// Replaces the shown island by the one whose bundle has loaded.
 void MetagameService::OnBundleLoaded(Engine::Bundle*) {
-  if (islandData) UnloadIsland(*islandBeingLoaded);
+  if (islandData) UnloadShownIsland(/*next=*/*islandBeingLoaded);
   islandData = islandBeingLoaded;
   Backend::UserService& user = Backend::UserService::Instance();
   user.CurrentIsland = islandData->Index();
@@ -76,7 +76,7 @@ void MetagameService::OnBundleLoaded(Engine::Bundle*) {
 }
 
 /// Removes the shown island, so that `next` can replace it.
-void MetagameService::UnloadIsland(const Metagame::IslandData& next) {
+void MetagameService::UnloadShownIsland(const Metagame::IslandData& next) {
   if (islandService) islandService->Leave();
   islandService = {};
   Engine::UnloadScene(islandData->SceneName());

@@ -119,16 +119,18 @@ void DesperateBuyOffer::DataCortextCheatEventDesparatBuy(IDesperateBuyCallback& 
   ConfirmDesparatBuy(nullptr);
 }
 
-/// Called when the player can pay: at once, or after buying gems. By then, the offer may no longer be valid.
-/// `dialog` shows the offer. Developers buy without one, so it may be null.
+/// Buys more shots for a player who has none left ("desperate buy"). Called when the player can pay, which
+/// may be after a visit to the gem shop. By then, the offer may no longer be valid. `dialog` shows the offer.
+/// Developers buy without one, so it may be null.
 void DesperateBuyOffer::Buy(Vexo::UIContainer* dialog) {
   const auto* item = CatalogService::Instance().GetItem(DESPERATE_BUY_ID);
   if (!item) return;
   const bool hasDialogClosed = dialog && !dialog->InitializedOrOpen();
   if (hasDialogClosed) return;
   if (dialog && IsLevelOutdated()) return CancelDesparatBuy(*dialog);
-  // The player may have paid already: an interrupted purchase has had no answer yet.
-  if (PaidContinue::MayStillArrive()) return PendingPurchase::ShowWaitNotice();
+  // If an earlier purchase was interrupted, the backend hasn't said yet whether the player has paid for it.
+  const bool mayHavePaidAlready = PaidContinue::MayStillArrive();
+  if (mayHavePaidAlready) return PendingPurchase::ShowWaitNotice();
   SendPurchase(*item, dialog);
 }
 

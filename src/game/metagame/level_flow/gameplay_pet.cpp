@@ -66,7 +66,7 @@ PetGraphicsTemplate* GameplayPet::SpawnModel(PetId pet) const {
 }
 
 void GameplayPet::Clear() {
-  pendingRestEnd = 0;
+  endOfDueRest.reset();  // a pet rests only after a level's first turn
   if (graphics) graphics->Despawn();
   graphics = nullptr;
   animator = nullptr;
@@ -124,7 +124,9 @@ void GameplayPet::GrantLevelStartReward() {
   const bool isExhausted = std::ranges::count(user.exhaustedPets.pets, currentPet) > 0;
   user.currentPetIfExhausted = isExhausted ? currentPet : PetId::None;
   if (isExhausted) return;
-  pendingRestEnd = EndOfPetRest();  // the rest begins after the first turn
+  // The pet must rest for the remainder of the current period. Its rest begins only after the first turn: a
+  // player who leaves before that gets the reward again.
+  endOfDueRest = EndOfPetRest();
   const Reward reward = CatalogHelper::GetPetBonusItem(currentPet);
   if (!reward.itemId.empty()) GiveToPlayer(reward);
 }
@@ -145,29 +147,32 @@ void GameplayPet::GiveToPlayer(const Reward& reward) {
   }
 }
 
-/// Marks the pet as exhausted. Until its rest ends, it gives no other reward.
-void GameplayPet::BeginRest() {
+/// If the pet has given its reward in this level, marks it as exhausted. It then gives no other reward until
+/// its rest ends. Does nothing when called again.
+void GameplayPet::BeginRestAfterReward() {
+  if (!endOfDueRest) return;
   auto& exhaustedPets = UserService::Instance().exhaustedPets;
   exhaustedPets.pets.push_back(currentPet);
   // All exhausted pets recover together.
-  if (exhaustedPets.nextRefresh <= 0) exhaustedPets.nextRefresh = pendingRestEnd;
-  pendingRestEnd = 0;
+  if (exhaustedPets.nextRefresh <= 0) exhaustedPets.nextRefresh = *endOfDueRest;
+  endOfDueRest.reset();
 }
 
 // ---- motions
 
 void GameplayPet::TriggerAnimation(AnimationParameter trigger) {
-  if (animator) animator->SetTrigger(Metagame::AnimationParameterExtension::ToGCFreeString(trigger));
+  const std::string_view triggerName = Metagame::AnimationParameterExtension::ToGCFreeString(trigger);
+  if (animator) animator->SetTrigger(triggerName);
 }
 
 void GameplayPet::SetAnimation(AnimationParameter parameter, bool value) {
-  if (animator) animator->Set(Metagame::AnimationParameterExtension::ToGCFreeString(parameter), value);
+  const std::string_view parameterName = Metagame::AnimationParameterExtension::ToGCFreeString(parameter);
+  if (animator) animator->Set(parameterName, value);
 }
 
-/// Called when a turn is over. If the pet gave a reward at the level's start, its rest begins after the first
-/// turn.
+/// Called when a turn is over.
 void GameplayPet::TurnResolved(TurnVariables turn) {
-  if (IsRestDue()) BeginRest();
+  BeginRestAfterReward();
   CheerForGoodShot(turn);
 }
 
@@ -180,12 +185,14 @@ void GameplayPet::CheerForGoodShot(const TurnVariables& turn) {
     PlayRandomAnimation(settings->GameplayAnimationGoodHitTriggerProbabilities());
 }
 
-/// After a win, the pet waves until it disappears.
 void GameplayPet::LevelEndAnimationStarts(bool won) {
-  if (IsRestDue()) BeginRest();  // the level ends in its first turn, before TurnResolved
+  BeginRestAfterReward();  // a level that ends in its first turn doesn't call TurnResolved before this
   DeactivateJiggleAnimation();
-  if (!won) return;
-  // These are the animations of a pet on the island that greets the returning player.
+  if (won) WaveUntilCleared();
+}
+
+/// Plays the animations with which a pet on the island greets the returning player.
+void GameplayPet::WaveUntilCleared() {
   TriggerAnimation(AnimationParameter::welcomeBack_instant);
   TriggerAnimation(AnimationParameter::welcomeBack_wave);
   SetAnimation(AnimationParameter::welcomeBack_loop, true);

@@ -1,5 +1,7 @@
 // The pet that keeps the player company in a level.
 #pragma once
+#include <optional>
+
 #include "game/core/ids/reward.h"
 #include "game/core/time/duration.h"
 #include "game/gameplay/contracts/i_gameplay_service.h"
@@ -29,9 +31,7 @@ class GameplayPet : public PetBase {
   void JumpIn();
   void GrantLevelStartReward();
   void GiveToPlayer(const Reward& reward);
-  /// Whether the pet has given its reward, but doesn't rest yet.
-  bool IsRestDue() const { return pendingRestEnd != 0; }
-  void BeginRest();
+  void BeginRestAfterReward();
   void RepositionPetGraphics();
 
   void TriggerAnimation(Metagame::AnimationParameter trigger);
@@ -44,13 +44,13 @@ class GameplayPet : public PetBase {
   void TurnResolved(TurnVariables turn);
   void CheerForGoodShot(const TurnVariables& turn);
   void LevelEndAnimationStarts(bool won);
+  void WaveUntilCleared();
 
   Engine::Ref<PetGraphicsTemplate> graphics;
   Vexo::DurationGamePlay jumpInDelay;
   PetId currentPet = PetId::None;
-  /// Set when the pet has given its reward, until its rest begins: the server time at which the rest will
-  /// end. Otherwise 0.
-  std::int64_t pendingRestEnd = 0;
+  /// The server time at which the pet's next rest will end. Set from the pet's reward until the rest begins.
+  std::optional<std::int64_t> endOfDueRest;
 };
 
 }  // namespace QIV::Gameplay

@@ -41,6 +41,12 @@ struct LevelToBeginWith {
   int number = 0;  // 0 without this option
 };
 
+/// Makes the level of the option --level the player's current one.
+void GoToLevelOfOption() {
+  const int levelIndex = Engine::State::Get<LevelToBeginWith>().number - 1;
+  UserService::Instance().ToNextLevel(levelIndex);  // with an argument, goes to exactly that level
+}
+
 /// The key of a setting that exists until the first turn is over. If the app is killed before that, the life
 /// that the level took is returned later.
 std::string ReturnableLifeKey() { return "LifeAtStake " + UserService::Instance().PlayFabUserId(); }
@@ -83,14 +89,13 @@ Gameplay::PostGameReward& LevelPlay::CurrentPostGameReward() {
 void LevelPlay::Initialize(IGameService& gameService) {
   game = &gameService;
   ServiceLocator::SetLevelPlay(this);
-  if (HasLevelToBeginWith())  // makes this level the player's current one
-    UserService::Instance().ToNextLevel(Engine::State::Get<LevelToBeginWith>().number - 1);
+  if (HasLevelToBeginWith()) GoToLevelOfOption();
   auto& hud = gameService.UI()->GetCachedUIContainer<Gameplay::UI::GameplayUI>();
   hud.OnSettingsWanted.RegisterListener(Listen<&LevelPlay::ShowSettings>(this));
   hud.OnQuitWanted.RegisterListener(Listen<&LevelPlay::QuitGameplay>(this));
   gameService.OnMetagameStarted().RegisterListener(Listen<&LevelPlay::CleanUpAfterLevel>(this));
   session->OnObjectiveUIClosed().RegisterListener(Listen<&LevelPlay::ShowPet>(this));
-  // Get subscribes to the turn's number: it calls the listener in each turn.
+  // Get also adds the listener, which is then called with the number of each new turn.
   session->CurrentTurn().Get(this, Listen<&LevelPlay::ForfeitLifeAfterFirstTurn>(this));
   powerUpUI = hud.Object().FindInSubtree<Gameplay::UI::PowerUpUI>(/*inactiveToo=*/true);
   preGameBoosts.Inject(gameService);
@@ -222,10 +227,10 @@ void LevelPlay::LevelEnded(const Gameplay::LevelReport& report) {
 /// Gives the player what a win earns, and saves it.
 void LevelPlay::GrantWin(const Gameplay::LevelResult& result) {
   const ActionService::Batch batch;  // until its end: one write for the rewards and the next level
-  if (result.mode == GameplayMode::Standard)
-    GrantStandardWin(result);
-  else  // event levels have no index
-    FTUE::FireLevelEvent(FTUE::LevelEvent::LevelWinAboutToBeSaved, /*levelIndex=*/-1);
+  const bool isStandardLevel = result.mode == GameplayMode::Standard;
+  const int levelIndex = isStandardLevel ? UserService::Instance().CurrentLevel : -1;  // events: no index
+  FTUE::FireLevelEvent(FTUE::LevelEvent::LevelWinAboutToBeSaved, levelIndex);          // tells the tutorials
+  if (isStandardLevel) GrantStandardWin(result);
   if (result.mode == GameplayMode::CollectionEvent) {
     CollectionEventViewManager::Instance().OnLevelEnded(/*won=*/true);  // submits the level's items
     CollectionEventService::Instance().LevelEnded(/*won=*/true);        // moves on to the event's next level
@@ -272,7 +277,6 @@ int LevelPlay::HopperBonus(int levelId) const {
 void LevelPlay::GrantStandardWin(const Gameplay::LevelResult& result) {
   UserService& user = UserService::Instance();
   const RewardData& rewardData = *ServiceLocator::GetBackendService()->GetRewardData();
-  FTUE::FireLevelEvent(FTUE::LevelEvent::LevelWinAboutToBeSaved, user.CurrentLevel);
   Backend::EventTrigger::LevelFinished(user.CurrentLevel);
 
   const std::vector<Reward>& rewards =

@@ -153,7 +153,7 @@ void PowerUpUI::LevelEnded(bool) {
 /// Resets and hides the bar, as when the player leaves the level.
 void PowerUpUI::Clear() {
   isPaused = true;
-  isPowerUpActive = panelHasClosed = showsSpecialPower = false;
+  isPowerUpActive = hasSeenPanel = showsSpecialPower = false;
   activeButton = nullptr;
   waitingGifts.clear();
   // PowerUpBubbleDespawned may still wait for this event to close the panel, which is closed now.
@@ -220,7 +220,7 @@ void PowerUpUI::ContinueAfterOffer(const BoughtBubbles& bought) {
 /// Whether gifts must wait, because a tutorial explains a power-up first. The explanation ends when the panel
 /// closes.
 bool PowerUpUI::MustGiftsWaitForTutorial() const {
-  return !panelHasClosed && level->GameplayMode() == GameplayMode::Standard && IsPowerUpTutorialRunning();
+  return !hasSeenPanel && level->GameplayMode() == GameplayMode::Standard && IsPowerUpTutorialRunning();
 }
 
 /// Arms the next gift when the player can use it.
@@ -318,14 +318,19 @@ void PowerUpUI::HidePowerUpInfo() {
   if (!isPowerUpActive) return;
   isPowerUpActive = false;
   for (const auto& button : powerUpItemUIList) button->ReturnFromPowerUpInfo();
+  ReturnFromPanelToBar();
+  // In a power-up's tutorial, the free power-ups of pets and ads wait until the player has seen this panel.
+  hasSeenPanel = true;
+  OnInformationUIGotHidden.CallListeners();
+}
+
+void PowerUpUI::ReturnFromPanelToBar() {
   if (!IsPowerUpBarUnlocked())
     HideBar();  // together with the panel
   else if (showsSpecialPower)
     powerUpItemContainer->SetTrigger("in");  // shows the bar again, which ShowPowerUpInfo has hidden
   else
     powerUpItemContainer->SetTrigger("info_out");  // closes the panel in front of the bar
-  panelHasClosed = true;  // a tutorial's explanation is over, so gifts no longer wait for it
-  OnInformationUIGotHidden.CallListeners();
 }
 
 // ---- selling

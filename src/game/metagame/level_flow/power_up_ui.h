@@ -66,6 +66,7 @@ class PowerUpUI : public Vexo::SceneBehaviour {
   void Arm(PowerUpItemUI& button, Source source);
   void ActivatePowerUpUI(PowerUpRequest request);
   void OpenPanel();
+  void ReturnFromPanelToBar();
   void PowerUpFinished();
   void PowerUpBubbleDespawned();
 
@@ -89,7 +90,7 @@ class PowerUpUI : public Vexo::SceneBehaviour {
   Vexo::DurationGamePlay giftDelay{0.3f};           // seconds before arming a gift: a tutorial may open first
   int freeUsesLeft = amountOfFreeFTUEItemsToGrant;  // of a tutorial, unless unlimited
   bool isPaused = true, isPowerUpActive = false, showsSpecialPower = false;
-  bool panelHasClosed = false;  // in this attempt at the level
+  bool hasSeenPanel = false;  // whether the panel has opened and closed in this attempt at the level
   int levelsStarted = 0;
 };
 

@@ -53,6 +53,19 @@ void CallIfPlayerHasLife(std::function<void()> play) {
     if (MayPlayAfter(action)) play();
   });
 }
+
+/// Returns the power-up that a player gets for watching an ad.
+ItemType PowerUpForAd() {
+  const auto* powerUpAd = ServiceLocator::GetAdService()->GetAdConfigEntry(
+      [](const auto& candidate) { return ItemTypeStringExtension::IsPowerUp(candidate.rewardItemType); });
+  return powerUpAd ? powerUpAd->rewardItemType : ItemType::Undefined;
+}
+
+/// A player who buys more shots in a level can also get a free power-up. Calls the event of such a purchase,
+/// but without shots: PowerUpUI then arms the power-up.
+void ArmFreePowerUp(GameplayService& session, ItemType powerUp) {
+  session.OnSuccessfulDesperateBuy().CallListeners({.powerUp = powerUp});
+}
 }  // namespace
 
 void PreGameUI::Describe(Engine::Description<PreGameUI>& d) {
@@ -115,12 +128,12 @@ void PreGameUI::ShowLevel(const LevelData& levelData, PreGameUIState reason) {
   // PreGameScreenOpened may have begun a boost's tutorial, which makes the boost free. Its button must show
   // this.
   InitPreGameBoostHighlightButtons(/*keepHighlight=*/true);
-  MarkNotificationQuestion();
+  SaveThatNotificationsWereOffered();
 }
 
-/// By this level, the game has asked the player about notifications. It notes that in the saved data, but
-/// never reads it there.
-void PreGameUI::MarkNotificationQuestion() {
+/// After a certain level, the game asks whether it may send notifications. In the next level, it notes in the
+/// saved data that it has asked, but never reads that.
+void PreGameUI::SaveThatNotificationsWereOffered() {
   UserService& user = UserService::Instance();
   if (user.CurrentLevel == GameData::Instance().RegisterForNotificationsAfterLevel() + 1)
     user.NotificationStatusTracked = true;
@@ -151,7 +164,7 @@ void PreGameUI::DrawNumberAndGoal(const LevelData& levelData) {
 /// In an event, the screen has the look of the event's theme.
 void PreGameUI::ShowLookOfMode(int levelId) {
   collectionEventUI->Hide();
-  dailyChallengeUIBehaviour->Show(gameplayMode);
+  dailyChallengeUIBehaviour->Show(gameplayMode);  // outside of daily challenges, shows the standard look
   const bool isCollectionEvent = gameplayMode == GameplayMode::CollectionEvent &&
                                  gameService->StartedGameplayFromCollectionUI() &&
                                  CollectionEventService::Instance().IsAllowedToPlay();
@@ -344,8 +357,10 @@ void PreGameUI::WatchAd() {
   CallIfPlayerHasLife([this] { PlayAd(); });
 }
 
+/// After a lost level, the player can watch an ad, and then restarts the level with a free power-up.
 void PreGameUI::PlayAd() {
-  if (isStartingGameplay || !InitializedOrOpen()) return;
+  const bool isStillOpen = InitializedOrOpen();
+  if (isStartingGameplay || !isStillOpen) return;
   auto& ads = *ServiceLocator::GetAdService();
   if (!ads.IsAdAvailable(AdId::LevelFailed)) return ExplainMissingAd();
   if (isAdPlaying) return;
@@ -408,12 +423,7 @@ void PreGameUI::GivePowerUpOfAd() {
   session.OnObjectiveUIClosed().DeregisterListener(Listen<&PreGameUI::GivePowerUpOfAd>(this));
   adRewardIsUnused = true;
   session.FirstBubbleShot().RegisterListener(Listen<&PreGameUI::MarkAdRewardUsed>(this));
-  const auto* powerUpAd = ServiceLocator::GetAdService()->GetAdConfigEntry(
-      [](const auto& candidate) { return ItemTypeStringExtension::IsPowerUp(candidate.rewardItemType); });
-  // When this event is called, PowerUpUI arms the power-up. The event is named after an offer of more shots
-  // (a "desperate buy"), which can also include a free power-up.
-  session.OnSuccessfulDesperateBuy().CallListeners(
-      {.powerUp = powerUpAd ? powerUpAd->rewardItemType : ItemType::Undefined});
+  ArmFreePowerUp(session, PowerUpForAd());
 }
 
 /// A player who got a free power-up for an ad, but left the level before the first shot, gets it again in the

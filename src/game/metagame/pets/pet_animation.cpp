@@ -66,12 +66,15 @@ AnimationParameter AnimationParameterExtension::GetAnimationParameter(GenericAni
 }
 
 void AnimationParameterExtension::TriggerAnimation(AnimationParameter parameter, Engine::Animator& animator) {
-  if (parameter == AnimationParameter::none)  // standing still: the pet only stops swaying
-    animator.Set(ToGCFreeString(AnimationParameter::breathe_Sway), false);
-  else if (IsBool(parameter))
-    animator.Set(ToGCFreeString(parameter), true);
+  if (parameter == AnimationParameter::none) {  // standing still: the pet only stops swaying
+    const std::string_view swayingName = ToGCFreeString(AnimationParameter::breathe_Sway);
+    return animator.Set(swayingName, false);
+  }
+  const std::string_view parameterName = ToGCFreeString(parameter);
+  if (IsBool(parameter))
+    animator.Set(parameterName, true);
   else if (IsTrigger(parameter))
-    animator.SetTrigger(ToGCFreeString(parameter));
+    animator.SetTrigger(parameterName);
 }
 
 void AnimationParameterExtension::TriggerAnimation(GenericAnimationParameter animation,
@@ -89,13 +92,11 @@ bool IdleAnimationTimer::Due(const Engine::AnimatorState& state) {
   Watch(state);  // sets lastFraction: how much of the animation's current round has played
   const bool hasRestarted = lastFraction < fractionBefore;
   if (!hasRestarted) return false;
-  if (skipNextExecution) {  // a motion has begun
-    skipNextExecution = false;
-    return false;
-  }
-  // A motion has ended. The caller now triggers another one, which restarts the animation when it begins.
-  skipNextExecution = true;
-  return true;
+  // The animation restarts twice for each motion: when the motion begins, and when it ends.
+  const bool motionHasBegun = skipNextExecution;
+  const bool motionHasEnded = !motionHasBegun;
+  skipNextExecution = motionHasEnded;  // the caller then triggers another motion, whose beginning comes next
+  return motionHasEnded;
 }
 
 void IdleAnimationTimer::Watch(const Engine::AnimatorState& state) {

@@ -66,10 +66,10 @@ TEST(AimingTouch, AFingerThatComesDownBeforeTheLauncherIsReadyCanStillAimOrLoadA
     AimingTouch touch;
     touch.RememberEarlyFinger(c.down);
     world.Play(c.secondsBetween);
-    EXPECT_EQ(touch.EarlyFingerAims(c.end.position), c.aimsIfStillDown);
+    EXPECT_EQ(touch.EarlyFingerWantsToAim(c.end.position), c.aimsIfStillDown);
     EXPECT_EQ(touch.EarlyFingerTapsBubble(c.end.position), c.loadsBubbleIfLifted);
     touch.ForgetEarlyFinger();
-    EXPECT_FALSE(touch.EarlyFingerAims(c.end.position) || touch.EarlyFingerTapsBubble(c.end.position));
+    EXPECT_FALSE(touch.EarlyFingerWantsToAim(c.end.position) || touch.EarlyFingerTapsBubble(c.end.position));
   }
 }
 

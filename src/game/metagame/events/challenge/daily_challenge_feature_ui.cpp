@@ -23,8 +23,9 @@ using Overview = DailyChallengeFeatureUIController;
 ENGINE_REGISTER(DailyChallengeFeatureUIContainer, DailyChallengeFeatureUIController);
 
 bool DailyChallengeFeatureUIContainer::Show(const std::optional<DailyChallengeVO>& challenge, float delay) {
-  // A preview always shows the sample that CurrentChallenge() returns.
-  const auto shownChallenge = challenge && !IsStandaloneScene() ? challenge : CurrentChallenge();
+  const bool isPreview = IsStandaloneScene();  // a scene without the rest of the game
+  const bool showsCurrent = isPreview || !challenge;
+  const auto shownChallenge = showsCurrent ? CurrentChallenge() : challenge;  // in a preview: a sample
   const auto themeId = shownChallenge ? shownChallenge->Theme : DailyChallengeThemeId::None;
   // Without a challenge, the theme is None. Then Prepare destroys this popup and returns false.
   if (!Prepare(themeId, &DailyChallengesThemeConfig::FeatureUI)) return false;
@@ -62,25 +63,25 @@ Overview::State Overview::DetermineState(const Snapshot& seen, const Snapshot& c
 
 // ---- opening and closing
 
-/// After a level, starts with what the player saw last in the overview, and then animates what has changed
-/// since. Otherwise, shows the current challenge at once.
 void Overview::Initialize() {
   const IGameService* game = ServiceLocator::GetGameService();
-  const bool opensAfterLevel = game && !game->IsMetagameActive();
-  isGamePlayActive = opensAfterLevel;
+  isGamePlayActive = game && !game->IsMetagameActive();  // whether the player comes from a level
   const Snapshot current{CurrentChallenge(), CurrentPlayer()};
-  Snapshot& shown = LastShown();
-  const bool playerHasSeenIt = shown.challenge && shown.player;
-  const bool showsChange = opensAfterLevel && playerHasSeenIt;
-  if (!showsChange) shown = FillGaps(current);
-  challenge = *shown.challenge;
-  state = DetermineState(/*seen=*/shown, current);
+  const Snapshot startingPoint = ChooseStartingPoint(current);
+  LastShown() = startingPoint;
+  challenge = *startingPoint.challenge;
+  state = DetermineState(/*seen=*/startingPoint, current);
   SetTexts();
-  Setup(*shown.player);
+  Setup(*startingPoint.player);
 }
 
-/// The challenge may have ended since the popup was asked to open. But the popup has a copy of it.
-Overview::Snapshot Overview::FillGaps(const Snapshot& current) const {
+/// After a level, the overview starts with what the player saw last, and then animates what has changed
+/// since. Otherwise, it shows the current progress at once.
+Overview::Snapshot Overview::ChooseStartingPoint(const Snapshot& current) const {
+  const Snapshot& lastShown = LastShown();
+  const bool hasLastShown = lastShown.challenge && lastShown.player;
+  if (isGamePlayActive && hasLastShown) return lastShown;
+  // The challenge may have ended since the popup was asked to open. But the popup has a copy of it.
   return {.challenge = current.challenge.value_or(Container<DailyChallengeFeatureUIContainer>().Challenge()),
           .player = current.player.value_or(DailyChallengePlayerVO())};
 }
@@ -92,21 +93,29 @@ void Overview::SetTexts() {
   buttonText->SetKey(ThemeTerm("feature_button"));
 }
 
-/// Shows the progress `player`, and begins the animations that lead from there to `state`.
-void Overview::Setup(const DailyChallengePlayerVO& player) {
-  SetButtonsInteractable(state == State::Default);  // not during the animations
-  chestController->OnAnimationComplete.RegisterOnce(Listen<&Overview::ChestAnimationIsDone>(this));
+/// Shows this progress. If more has happened since the player last saw the overview, as `state` says, the
+/// chest, the rewards and the waypoints animate that.
+void Overview::Setup(const DailyChallengePlayerVO& progress) {
+  const bool hasNothingToAnimate = state == State::Default;
+  SetButtonsInteractable(hasNothingToAnimate);
+  chestController->OnAnimationComplete.RegisterOnce(Listen<&Overview::ContinueAfterChestAnimation>(this));
   rewardsController->OnFailedAnimationCompleted.RegisterListener(
-      Listen<&Overview::ShowFarewellAfterBothAnimations>(this));
-  chestController->Setup(challenge, player, state);
+      Listen<&Overview::ShowFarewellAfterChestAndRewards>(this));
+  chestController->Setup(challenge, progress, state);
   rewardsController->Setup(challenge.Rewards, state);
   for (const auto& waypoint : progressWaypoints) {
     waypoint->Object().SetActive(waypoint->WaypointOrderIndex() < std::ssize(challenge.Levels));
-    waypoint->Setup(player, state);
+    waypoint->Setup(progress, state);
   }
+  ShowTimeLeft();
+}
+
+/// Shows the countdown only while the player can still win the theme.
+void Overview::ShowTimeLeft() {
   timerText->Set("-");
-  countdown->SetActive(IsThemeUnfinished());
-  if (IsThemeUnfinished() && !IsStandaloneScene()) StartRoutine(RunTimer());
+  countdown->SetActive(IsThemePlayable());
+  const bool isPreview = IsStandaloneScene();  // has a sample, which never ends
+  if (IsThemePlayable() && !isPreview) StartRoutine(RunTimer());
 }
 
 void Overview::SetButtonsInteractable(bool interactable) {
@@ -129,7 +138,8 @@ Engine::Routine Overview::RunTimer() {
 }
 
 void Overview::Close(bool startMetagame) {
-  chestController->OnAnimationComplete.DeregisterListener(Listen<&Overview::ChestAnimationIsDone>(this));
+  chestController->OnAnimationComplete.DeregisterListener(
+      Listen<&Overview::ContinueAfterChestAnimation>(this));
   CloseWithPopupsAbove(parentUiContainer.Get());
   if (isGamePlayActive && startMetagame) ServiceLocator::GetGameService()->StartMetagame(/*levelWon=*/false);
 }
@@ -139,7 +149,7 @@ void Overview::Close(bool startMetagame) {
 void Overview::OnClosed() {
   StopRoutines();
   Snapshot& lastShown = LastShown();
-  if (!IsThemeUnfinished()) {
+  if (!IsThemePlayable()) {
     lastShown = {};
     state = State::Default;
     return;
@@ -163,8 +173,7 @@ void Overview::OnContinueButtonClicked() {
   using Metagame::MetagameService;
   if (!AcceptClick() || IsStandaloneScene()) return;  // a preview has no levels
   // While the overview was open, another device may have ended the challenge or reached its next theme.
-  if (!IsThemeUnfinished() ||
-      !LevelPlay::Current().GetCurrentLevelData(Gameplay::GameplayMode::DailyChallenge))
+  if (!IsThemePlayable() || !LevelPlay::Current().GetCurrentLevelData(Gameplay::GameplayMode::DailyChallenge))
     return Close(/*startMetagame=*/true);
   ServiceLocator::GetMetagameService()->StartLevel(MetagameService::PreGameUIState::DailyChallengeStandard);
 }
@@ -176,8 +185,8 @@ void Overview::OnChestClicked() {
 
 // ---- what follows the chest's animation
 
-/// The overview has animated what has changed since the player last saw it. `state` says what that is.
-void Overview::ChestAnimationIsDone() {
+/// The chest has shown what has happened since the player last saw the overview. `state` says what that is.
+void Overview::ContinueAfterChestAnimation() {
   switch (state) {
     case State::Default:  // nothing
       return;
@@ -187,16 +196,17 @@ void Overview::ChestAnimationIsDone() {
     case State::Completed:  // the last theme is won
       return ClaimReward();
     case State::Failed:  // a level is lost, and so is the challenge
-      return ShowFarewellAfterBothAnimations();
+      return ShowFarewellAfterChestAndRewards();
     case State::IsOver:  // the challenge's time is up
       return AnnounceEndOfChallenge();
   }
 }
 
-/// Called at the end of each of the two animations of a lost challenge: that of the chest and that of the
-/// rewards.
-void Overview::ShowFarewellAfterBothAnimations() {
-  if (--failedAnimationsLeft == 0) ShowFarewell("challenge_failed_dialogue");
+/// When a challenge is lost, both the chest and the rewards play an animation. Called at the end of each.
+/// After both, a character comments on the loss.
+void Overview::ShowFarewellAfterChestAndRewards() {
+  --failedAnimationsLeft;
+  if (failedAnimationsLeft == 0) ShowFarewell("challenge_failed_dialogue");
 }
 
 void Overview::AnnounceEndOfChallenge() {

@@ -53,16 +53,18 @@ class DailyChallengeFeatureUIController : public ThemedContent {
  private:
   using Step = void (DailyChallengeFeatureUIController::*)();
   static Snapshot& LastShown();
-  /// Whether the shown theme can still be played: it is neither won nor lost, and the challenge isn't over.
-  bool IsThemeUnfinished() const { return state == State::Default || state == State::StepFinished; }
-  Snapshot FillGaps(const Snapshot& current) const;
+  /// Whether the player can still win the shown theme: it is neither won nor lost, and the challenge isn't
+  /// over.
+  bool IsThemePlayable() const { return state == State::Default || state == State::StepFinished; }
+  Snapshot ChooseStartingPoint(const Snapshot& current) const;
   void SetTexts();
-  void Setup(const DailyChallengePlayerVO& player);
+  void Setup(const DailyChallengePlayerVO& progress);
+  void ShowTimeLeft();
   void SetButtonsInteractable(bool interactable);
   Engine::Routine RunTimer();
 
-  void ChestAnimationIsDone();
-  void ShowFarewellAfterBothAnimations();
+  void ContinueAfterChestAnimation();
+  void ShowFarewellAfterChestAndRewards();
   void AnnounceEndOfChallenge();
   void ClaimReward();
   void RewardClaimed();
@@ -77,7 +79,7 @@ class DailyChallengeFeatureUIController : public ThemedContent {
 
   // ---- set up by content
   Engine::Ref<Engine::Text> headlineText, descriptionText, rewardsText, buttonText, timerText;
-  Engine::Ref<Engine::SceneObject> countdown;  // the time left and its label, shown if IsThemeUnfinished()
+  Engine::Ref<Engine::SceneObject> countdown;  // the time left and its label, shown if IsThemePlayable()
   Engine::Ref<DailyChallengeFeatureUIChestController> chestController;
   Engine::Ref<DailyChallengesRewardsController> rewardsController;
   std::vector<Engine::Ref<Engine::Button>> buttons;  // if the first is disabled, so is the back key

@@ -40,8 +40,8 @@ void TrackAnswerInLevel(std::string_view phylum, std::string_view order) {
 
 // ---- don't leave
 
-bool DailyChallengeDontLeaveUIContainer::Show(Action continueCallback) {
-  ContinueCallback = std::move(continueCallback);
+bool DailyChallengeDontLeaveUIContainer::Show(Action leaveLevel) {
+  ContinueCallback = std::move(leaveLevel);
   return ShowThemed(ChallengeOfLevel().Theme, &DailyChallengesThemeConfig::DontLeaveUI);
 }
 
@@ -126,12 +126,12 @@ void DesperateBuy::OnConfirmButtonClicked() {
 void DesperateBuy::OnCancelButtonClicked() {
   if (!AcceptClick()) return;
   TrackAnswerInLevel("very_desperate_buy", "exit");
-  const Action decline = [offer = Engine::Ref<DailyChallengesDesperateBuyUIContainer>(&Offer())] {
+  const Action declineOffer = [offer = Engine::Ref<DailyChallengesDesperateBuyUIContainer>(&Offer())] {
     if (offer && offer->InitializedOrOpen()) offer->CancelCallback(*offer);
   };
   auto& question = ServiceLocator::GetUIService()->GetUIContainer<DailyChallengeDontLeaveUIContainer>();
-  const bool themeHasQuestion = question.Show(/*continueCallback=*/decline);
-  if (!themeHasQuestion) decline();
+  const bool themeHasQuestion = question.Show(/*leaveLevel=*/declineOffer);
+  if (!themeHasQuestion) declineOffer();
 }
 
 void DesperateBuy::OnGemsButtonClicked() {

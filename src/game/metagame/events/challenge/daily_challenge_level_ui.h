@@ -13,8 +13,8 @@ class DailyChallengeDontLeaveUIContainer : public ContinuingPopup {
   static void Describe(Engine::Description<DailyChallengeDontLeaveUIContainer>& d) {
     d.Base<ContinuingPopup>();
   }
-  /// Warns the player who wants to leave the level. The callback runs if the player still leaves.
-  bool Show(Action continueCallback);
+  /// Warns the player who wants to leave the level. Calls `leaveLevel` if the player still wants to.
+  bool Show(Action leaveLevel);
   using ContinuingPopup::Show;
 };
 

@@ -27,16 +27,19 @@ void RewardsController::Describe(Engine::Description<RewardsController>& d) {
   d.Base<Vexo::SceneBehaviour>().Fields<&R::rewardRoot, &R::rewardEntryTemplate, &R::animator>();
 }
 
-/// Shows the rewards. If the challenge was lost, also plays the animation for that.
 void RewardsController::Setup(const std::vector<Reward>& rewards, DailyChallengeFeatureUIState state) {
   for (std::size_t i = rewardRoot->Children().size(); i-- > 0;)
     Engine::Destroy(rewardRoot->Children()[i].get());
   for (const Reward& reward : rewards) CreateEntry(reward);
-  if (state != DailyChallengeFeatureUIState::Failed) return;
+  if (state == DailyChallengeFeatureUIState::Failed) PlayLossAnimation();
+}
+
+/// Some themes have no animation for a lost challenge. Their listeners are called all the same.
+void RewardsController::PlayLossAnimation() {
   if (AnimatorStateEvents* events = StateEvents())
-    events->OnStateAnimationComplete.Add(Engine::Listen<&RewardsController::FailedStateCompleted>(this));
-  else  // there is no animation to wait for
-    CallLater(Engine::Listen<&RewardsController::FailedAnimationCompleted>(this), /*seconds=*/0);
+    events->OnStateAnimationComplete.Add(Engine::Listen<&RewardsController::OnAnimatorStateEnded>(this));
+  else
+    CallLater(Engine::Listen<&RewardsController::AnnounceEndOfLossAnimation>(this), /*seconds=*/0);
   if (animator) animator->Set(ANIMATOR_FAILED, true);
 }
 
@@ -50,10 +53,10 @@ AnimatorStateEvents* RewardsController::StateEvents() const {
   return all.empty() ? nullptr : all.front();
 }
 
-void RewardsController::FailedStateCompleted(Engine::Animator&, const Engine::AnimatorState&) {
+void RewardsController::OnAnimatorStateEnded(Engine::Animator&, const Engine::AnimatorState&) {
   StateEvents()->OnStateAnimationComplete.Remove(
-      Engine::Listen<&RewardsController::FailedStateCompleted>(this));
-  FailedAnimationCompleted();
+      Engine::Listen<&RewardsController::OnAnimatorStateEnded>(this));
+  AnnounceEndOfLossAnimation();
 }
 
 }  // namespace QIV::DailyChallenge

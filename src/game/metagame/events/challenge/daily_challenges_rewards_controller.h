@@ -31,13 +31,15 @@ class DailyChallengesRewardsController : public Vexo::SceneBehaviour {
   /// there is no animation.
   EventList<> OnFailedAnimationCompleted;
 
+  /// Shows the rewards. If the challenge was lost, also plays the animation for that.
   void Setup(const std::vector<Reward>& rewards, DailyChallengeFeatureUIState state);
   void CreateEntry(const Reward& reward);
 
  private:
+  void PlayLossAnimation();
   AnimatorStateEvents* StateEvents() const;
-  void FailedStateCompleted(Engine::Animator&, const Engine::AnimatorState&);
-  void FailedAnimationCompleted() { OnFailedAnimationCompleted.CallListeners(); }
+  void OnAnimatorStateEnded(Engine::Animator&, const Engine::AnimatorState&);
+  void AnnounceEndOfLossAnimation() { OnFailedAnimationCompleted.CallListeners(); }
 
   Engine::Ref<Engine::SceneObject> rewardRoot;
   Engine::Template<DailyChallengeRewardEntry> rewardEntryTemplate;

@@ -182,13 +182,14 @@ void CollectionEventMainUI::UpdateRewardsArea() {
 
 /// Shows which member of the group has found the most items, or that nobody has found one yet.
 void CollectionEventMainUI::UpdateTopCollectorsArea() {
-  const auto group = CollectionEventService::Instance().GetParticipants();
-  const bool somebodyLeads = !group.empty() && group.front().collectedItems > 0;
-  for (const auto& honour : honours) honour->SetActive(somebodyLeads);
-  noTopCollectorYet->SetActive(!somebodyLeads);
+  const auto group = CollectionEventService::Instance().GetParticipants();  // most items first
+  const bool hasTopCollector = !group.empty() && group.front().collectedItems > 0;
+  for (const auto& crownOrTitle : honours) crownOrTitle->SetActive(hasTopCollector);
+  noTopCollectorYet->SetActive(!hasTopCollector);
   if (group.empty()) return;
+  const auto& firstMember = group.front();
   topCollectorPicture->SetSprite(SpriteConfiguration::Instance()->GetProfilePicture(
-      group.front().facebookId, group.front().playfabId, /*useDefaultImage=*/true));
+      firstMember.facebookId, firstMember.playfabId, /*useDefaultImage=*/true));
 }
 
 // ---- The counter animation

@@ -68,7 +68,7 @@ class CollectionEventMainUI : public QIV::UI::UIContainer, public IReskinnable {
   Engine::Ref<Vexo::UI::MultiAreaProgressBar> progressBar;
   Engine::Ref<CollectionEventDoobering> doobering;
   Engine::Ref<Engine::SceneObject> counter, rewardEntriesParent;
-  std::vector<Engine::Ref<Engine::SceneObject>> honours;  // shown if there is a top collector
+  std::vector<Engine::Ref<Engine::SceneObject>> honours;  // crown and title of the top collector, if any
   Engine::Ref<Engine::SceneObject> noTopCollectorYet;     // shown instead until somebody has found an item
   Engine::Ref<Engine::Text> itemCounterText, facebookButtonText;
   Engine::Ref<Engine::Image> topCollectorPicture;
