@@ -52,8 +52,8 @@ Vec3 TurnSigns(Vec3 axisSigns) {
 std::string DelayedStartText(const Model::Line& line) {
   if (!line.Has("from")) return "";
   const int major = int(line.Number("from", 0));
-  return " strength=0 +StartsWithMajor major=" +
-         std::to_string(major);  // at first, the +Motion has no effect
+  // At first, the part's +Motion has no strength.
+  return " strength=0 +StartsWithMajor major=" + std::to_string(major);
 }
 
 /// Returns the +Motion behaviour of a moving part. Its keywords are those of the model's text, in the game's
