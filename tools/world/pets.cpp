@@ -95,12 +95,12 @@ void DrawPets(Engine::TestWorld& world, const Request& request) {
   }
 }
 
-/// A row of pictures that shows the animation `parameter`. The animation `before` is played first, but isn't
-/// shown.
+/// A row of pictures that shows an animation. Some animations need another one before them: a pet must lie
+/// down before it can get up. This one isn't shown.
 struct Strip {
-  AnimationParameter parameter;
-  float seconds;
-  AnimationParameter before = AnimationParameter::none;
+  AnimationParameter animation;
+  float seconds;  // how much of the animation is shown
+  AnimationParameter playedBefore = AnimationParameter::none;
 };
 
 /// Lets a pet play the strip's animation, and adds pictures of it.
@@ -108,9 +108,9 @@ void AddStrip(Engine::TestWorld& world, PetStudio& studio, PetId id, const Strip
               std::vector<Bitmap>& pictures) {
   PetGraphicsTemplate& pet = studio.Spawn(id);
   Engine::Animator& animator = *pet.AnimationStateMachine();
-  Parameters::TriggerAnimation(strip.before, animator);
-  world.Play(strip.before == AnimationParameter::none ? 0.1 : 1.5);
-  Parameters::TriggerAnimation(strip.parameter, animator);
+  Parameters::TriggerAnimation(strip.playedBefore, animator);
+  world.Play(strip.playedBefore == AnimationParameter::none ? 0.1 : 1.5);
+  Parameters::TriggerAnimation(strip.animation, animator);
   for (int i = 0; i < picturesPerStrip; ++i) {
     world.Play(strip.seconds / picturesPerStrip);
     pictures.push_back(Photograph(studio.camera, 240, 310));
@@ -118,10 +118,13 @@ void AddStrip(Engine::TestWorld& world, PetStudio& studio, PetId id, const Strip
   pet.Despawn();
 }
 
+/// A picture file with a row for each animation, such as motions-rest.png.
 struct MotionSheet {
   std::string name;
   std::vector<Strip> strips;
 };
+
+/// Returns which animations each sheet shows, and for how many seconds.
 std::vector<MotionSheet> MotionSheets() {
   using enum AnimationParameter;
   return {{"rest",
@@ -129,15 +132,15 @@ std::vector<MotionSheet> MotionSheets() {
             {breathe_turnAround, 1.9f},
             {breathe_Sway, 2.4f},
             {onBack_enter, 1.6f},
-            {onBack_exit, 1.1f, onBack_enter},
+            {onBack_exit, 1.1f, /*playedBefore=*/onBack_enter},
             {walk_fwd, 0.8f},
             {sleeping, 3}}},
           {"player",
-           {{welcomeBack_wave, 1.2f, welcomeBack_loop},
+           {{welcomeBack_wave, 1.2f, /*playedBefore=*/welcomeBack_loop},
             {feeding_enter, 1.5f},
-            {feeding_exit, 1.6f, feeding_enter},
+            {feeding_exit, 1.6f, /*playedBefore=*/feeding_enter},
             {breathe_tapped_A, 1.1f},
-            {breathe_tapped_A, 1, onBack_enter},
+            {breathe_tapped_A, 1, /*playedBefore=*/onBack_enter},
             {scared_sky, 2},
             {scared_med, 1.6f}}},
           {"level",

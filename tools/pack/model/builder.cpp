@@ -97,18 +97,17 @@ void Builder::BuildChildrenOnBone(int bone, const Line& parent, const Mat4& tran
   currentBone = outerBone;
 }
 
-/// Builds the `new` blocks below `parent` as they look after years of neglect: in dull colours, without
-/// lights and movement, and with parts missing. `oldLine` says how worn they are: nothing is left above the
-/// height `top`, `missing` is the fraction of copies that are missing, and `shake` tilts the others by up to
-/// so many degrees.
-void Builder::BuildWornLook(const Line& oldLine, const Line& parent, const Mat4& transform, Piece& piece) {
-  const float top = oldLine.Number("top", 1e6f);  // relative to the parent
+/// A neglected upgrade can be a worn copy of the built one: in dull colours, without lights and movement. The
+/// line `old worn` asks for this copy, and says how worn it is. Builds it from the `new` blocks beside that
+/// line, which describe the built upgrade.
+void Builder::BuildWornLook(const Line& oldWorn, const Line& parent, const Mat4& transform, Piece& piece) {
+  const float top = oldWorn.Number("top", 1e6f);  // relative to the parent
   // While `wornLook` is set, all that Build() makes is worn.
   wornLook = WornLook{.heightLimit = (transform * Vec4(0, top, 0, 1)).y,
-                      .missingFraction = oldLine.Number("missing", 0.25f),
-                      .maxTilt = oldLine.Number("shake", 4)};
+                      .missingFraction = oldWorn.Number("missing", 0.25f),  // of fence posts and the like
+                      .maxTilt = oldWorn.Number("shake", 4)};
   for (const Line& line : parent.children)
-    if (line.head == "new") Build(line, transform * Placement(oldLine), piece);
+    if (line.head == "new") Build(line, transform * Placement(oldWorn), piece);
   wornLook.reset();
 }
 

@@ -48,7 +48,7 @@ class Builder {
  private:
   void BuildChildren(const Line& parent, const Mat4& transform, Piece& piece);
   void BuildChildrenOnBone(int bone, const Line& parent, const Mat4& transform, Piece& piece);
-  void BuildWornLook(const Line& oldLine, const Line& parent, const Mat4& transform, Piece& piece);
+  void BuildWornLook(const Line& oldWorn, const Line& parent, const Mat4& transform, Piece& piece);
   void AddWornShape(const Shape& shape, const Mat4& transform, bool mayBeMissing, Piece& piece);
   void BuildSurface(const Line& line, const Mat4& transform, Piece& piece);
   void BuildThing(const Line& line, const Mat4& transform, Piece& piece);

@@ -111,13 +111,14 @@ void ApplyFineness(Line& line, const Fineness& fineness) {
   for (Line& child : line.children) ApplyFineness(child, fineness);
 }
 
-/// Returns a kit with the things that pets wear, and with all colours.
+/// Returns the kit for pets: the things and colours that a pet's model can use by their names.
 Model::Kit MakeKit(const Pets::Parts& parts, const Fineness& fineness) {
-  Line things = parts.Block("things");
-  ApplyFineness(things, fineness);
-  things.children.push_back(parts.Block("colours"));
+  // Like a .kit file, this has a child line for each thing, and one with all colours.
+  Line kitFile = parts.Block("things");
+  ApplyFineness(kitFile, fineness);
+  kitFile.children.push_back(parts.Block("colours"));
   Model::Kit kit;
-  kit.Add(things);
+  kit.Add(kitFile);
   return kit;
 }
 
