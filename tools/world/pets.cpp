@@ -32,11 +32,15 @@ class PetStudio {
     pools.Initialize(Engine::Load<QIV::PetConfiguration>(QIV::PetConfiguration::path));
   }
 
-  /// `height` is the height of the visible area, in units.
-  void Aim(Engine::Vec3 angles, float height) {
-    const float distance = height / 2 / std::tan(glm::radians(camera.FieldOfView() / 2));
-    camera.GetTransform().SetAngles(angles);
-    camera.GetTransform().SetPosition(Engine::Vec3(0, height * 0.42f, 0) -
+  /// From where the camera looks at the pet.
+  struct View {
+    float degreesAbove, degreesAside;
+    float visibleHeight;  // in units
+  };
+  void Aim(const View& view) {
+    const float distance = view.visibleHeight / 2 / std::tan(glm::radians(camera.FieldOfView() / 2));
+    camera.GetTransform().SetAngles({view.degreesAbove, view.degreesAside, 0});
+    camera.GetTransform().SetPosition(Engine::Vec3(0, view.visibleHeight * 0.42f, 0) -
                                       camera.GetTransform().Forward() * distance);
   }
 
@@ -60,22 +64,22 @@ struct PetPictures {
 void PhotographPet(Engine::TestWorld& world, PetStudio& studio, PetId id, PetPictures& pictures) {
   PetGraphicsTemplate& pet = studio.Spawn(id);
   world.Step();
-  for (const float side : {20.f, 140.f}) {
-    studio.Aim({33, side, 0}, 2.75f);
+  for (const float degreesAside : {20.f, 140.f}) {
+    studio.Aim({.degreesAbove = 33, .degreesAside = degreesAside, .visibleHeight = 2.75f});
     pictures.small.push_back(Photograph(studio.camera, 165, 200));
   }
 
   pet.SetupForEnvironment(QIV::PetDisplayEnvironment::GenericUI, /*sortingLayerId=*/0, /*sortingOrder=*/0);
   world.Step();
-  studio.Aim({7, 12, 0}, 2.6f);
+  studio.Aim({.degreesAbove = 7, .degreesAside = 12, .visibleHeight = 2.6f});
   pictures.onScreens.push_back(Photograph(studio.camera, 330, 420));
 
   const QIV::PetShadowingColors usualDarkColours{};
-  pet.Inject(usualDarkColours);
-  pet.SetupForEnvironment(QIV::PetDisplayEnvironment::PetList, /*sortingLayerId=*/0, /*sortingOrder=*/0, {},
-                          QIV::PetShadowing::LockedShadowing);
+  pet.Inject(usualDarkColours);  // for LockedShadowing below
+  pet.SetupForEnvironment(QIV::PetDisplayEnvironment::PetList, /*sortingLayerId=*/0, /*sortingOrder=*/0,
+                          /*cutoffs=*/{}, QIV::PetShadowing::LockedShadowing);
   world.Play(0.05);
-  studio.Aim({4, 0, 0}, 2.75f);
+  studio.Aim({.degreesAbove = 4, .degreesAside = 0, .visibleHeight = 2.75f});
   pictures.locked.push_back(Photograph(studio.camera, 220, 280));
   pet.Despawn();
 }
@@ -157,7 +161,7 @@ std::vector<MotionSheet> MotionSheets() {
 /// animal is tapped.
 void DrawMotions(Engine::TestWorld& world, const Request& request) {
   PetStudio studio(world);
-  studio.Aim({16, 10, 0}, 2.8f);
+  studio.Aim({.degreesAbove = 16, .degreesAside = 10, .visibleHeight = 2.8f});
   std::map<QIV::PetAnimalType, PetId> onePetOfEachAnimal;
   std::vector<PetId> pets;
   for (const auto& [id, config] : studio.pools.Configuration().Config()) {
