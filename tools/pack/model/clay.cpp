@@ -154,6 +154,7 @@ Clay Clay::LumpsNear(Vec3 point, float reach) const {
   return near;
 }
 
+/// Returns how far the point is from the clay's surface, and how this distance changes around the point.
 Clay::DistanceAndSlope Clay::MeasureAround(Vec3 point) const {
   constexpr float probe = 2e-3f;
   Vec3 slope(0, 1e-6f, 0);  // never 0, as MoveToSurface() divides by its length
