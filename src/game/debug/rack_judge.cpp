@@ -18,10 +18,12 @@ FieldSet HeldFields(const Rack& rack, const FieldSet& emptyFields) {
     const bool isNew = held.insert(field).second;
     if (isNew) fieldsToVisit.push_back(field);
   };
-  for (const RackHexField* field : rack.Fields())
-    if (field->Row() == 0 ||
-        (field->CurrentBubble() && field->CurrentBubble()->GetBubbleComponent<IAnchorPoint>()))
-      hold(field);
+  for (const RackHexField* field : rack.Fields()) {
+    const IBubble* bubble = field->CurrentBubble();
+    const bool isAnchor = bubble && bubble->GetBubbleComponent<IAnchorPoint>();
+    if (field->Row() == 0 || isAnchor) hold(field);
+  }
+  // Each held bubble also holds its neighbours, but a ghost only holds other ghosts.
   while (!fieldsToVisit.empty()) {
     const RackHexField* field = fieldsToVisit.back();
     fieldsToVisit.pop_back();
@@ -29,7 +31,8 @@ FieldSet HeldFields(const Rack& rack, const FieldSet& emptyFields) {
     for (HexOrientation::Direction direction : HexOrientation::AllDirections) {
       const RackHexField* neighbour = field->Neighbour(direction);
       if (!neighbour) continue;
-      if (!isGhosting || neighbour->CurrentBubbleStatus() == BubbleStatus::Ghosting) hold(neighbour);
+      const bool isNeighbourGhosting = neighbour->CurrentBubbleStatus() == BubbleStatus::Ghosting;
+      if (!isGhosting || isNeighbourGhosting) hold(neighbour);
     }
   }
   return held;
@@ -37,11 +40,12 @@ FieldSet HeldFields(const Rack& rack, const FieldSet& emptyFields) {
 
 bool AllBubblesAreHeld(const Rack& rack) {
   const FieldSet held = HeldFields(rack);
-  return std::all_of(rack.Fields().begin(), rack.Fields().end(), [&held](const RackHexField* field) {
+  const auto mustDrop = [&held](const RackHexField* field) {
     const BubbleType type = field->CurrentBubbleType();
-    return !field->CurrentBubble() || held.contains(field) || BubbleTypeExtension::IsBarrier(type) ||
-           BubbleTypeExtension::IsBossBubble(type);
-  });
+    const bool isIgnored = BubbleTypeExtension::IsBarrier(type) || BubbleTypeExtension::IsBossBubble(type);
+    return field->CurrentBubble() && !isIgnored && !held.contains(field);
+  };
+  return std::none_of(rack.Fields().begin(), rack.Fields().end(), mustDrop);
 }
 
 void DropJudge::Watch(const Rack& watched) {
@@ -69,17 +73,22 @@ void DropJudge::CheckRemovedBubble(RackHexField* field, IBubble* bubble) {
 
 // ---- blasts
 
+static void AddNewNeighbours(const RackHexField& field, std::vector<const RackHexField*>& fields) {
+  for (HexOrientation::Direction direction : HexOrientation::AllDirections) {
+    const RackHexField* neighbour = field.Neighbour(direction);
+    if (neighbour && std::ranges::find(fields, neighbour) == fields.end()) fields.push_back(neighbour);
+  }
+}
+
 /// Returns the fields that are less than `radius` steps from the centre.
 static std::vector<const RackHexField*> FieldsWithin(const RackHexField& center, int radius) {
   std::vector<const RackHexField*> fields{&center};
   // Each step adds the neighbours of the fields that the previous step has added.
   std::size_t index = 0;
-  for (int steps = 1; steps < radius; ++steps)
-    for (const std::size_t end = fields.size(); index < end; ++index)
-      for (HexOrientation::Direction direction : HexOrientation::AllDirections)
-        if (const RackHexField* neighbour = fields[index]->Neighbour(direction);
-            neighbour && std::ranges::find(fields, neighbour) == fields.end())
-          fields.push_back(neighbour);
+  for (int steps = 1; steps < radius; ++steps) {
+    const std::size_t endOfPreviousStep = fields.size();
+    for (; index < endOfPreviousStep; ++index) AddNewNeighbours(*fields[index], fields);
+  }
   return fields;
 }
 
@@ -90,10 +99,11 @@ struct BlastJudge::Blast : Engine::Tracked {
 
   /// Called when the blast has destroyed all that it should.
   void CheckFields(RackHexField* center) {
-    *incompleteBlasts += std::ranges::any_of(FieldsWithin(*center, radius), [](const RackHexField* field) {
+    const auto holdsSurvivor = [](const RackHexField* field) {
       const IBubble* bubble = field->CurrentBubble();
       return bubble && bubble->CurrentState() == BubbleState::Idle && !bubble->IsIndestructible();
-    });
+    };
+    if (std::ranges::any_of(FieldsWithin(*center, radius), holdsSurvivor)) ++*incompleteBlasts;
   }
 };
 

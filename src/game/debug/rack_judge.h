@@ -23,7 +23,8 @@ using FieldSet = std::set<const Gameplay::RackHexField*>;
 /// bubble. Counts `emptyFields` as empty. Ghosts that bubbles can pass through ("ghosting") only hold each
 /// other.
 FieldSet HeldFields(const Gameplay::Rack& rack, const FieldSet& emptyFields = {});
-/// Whether all bubbles are held. Ignores barriers and bosses.
+/// Whether each bubble is connected with the top row or with an anchor bubble, so that none must drop.
+/// Ignores barriers and bosses.
 bool AllBubblesAreHeld(const Gameplay::Rack& rack);
 
 /// Counts the bubbles that the rack drops by mistake, although they are still held (see HeldFields).

@@ -287,9 +287,12 @@ float RobotPlayer::DegreesWithHumanError(const Shot& shot) {
 }
 
 RobotPlayer::RatedShot RobotPlayer::BestShotFor(const ILaunchableBubble& bubble, int worthLimit) {
-  RatedShot best{{}, -1000};
-  for (const Shot& shot : shots)
-    if (const int worth = Worth(shot, bubble); worth > best.worth && worth < worthLimit) best = {shot, worth};
+  constexpr int worthOfNoShot = -1000;  // less than any shot
+  RatedShot best{.shot = {}, .worth = worthOfNoShot};
+  for (const Shot& shot : shots) {
+    const int worth = Worth(shot, bubble);
+    if (worth > best.worth && worth < worthLimit) best = {shot, worth};
+  }
   return best;
 }
 
@@ -307,17 +310,21 @@ bool RobotPlayer::CanSacrifice() const {
          BubbleTypeExtension::IsBasicColoredType(level.LauncherOfLevel().ActiveBubble()->Type());
 }
 
+/// Whether a shot that pops nothing touches a bubble of its own colour, judged by its worth.
+static bool TouchesOwnColour(int worthOfShot) {
+  // WorthWithoutPop adds this worth for each bubble of the shot's colour group, including the shot itself.
+  constexpr int maxWorthOfLoneBubble = worthInSmallGroup;
+  return worthOfShot > maxWorthOfLoneBubble;
+}
+
 /// Whether to put the loaded bubble into the charge bar. True if the bubble can't pop anything, and either
 /// can't reach its own colour or would fill the bar.
 bool RobotPlayer::IsSacrificeUseful(int worthOfShot) const {
   const bool canPop = worthOfShot >= minWorthOfPop;
   if (canPop || !CanSacrifice()) return false;
-  // A shot that reaches no bubble of its own colour is a group of one, which is worth at most this.
-  constexpr int maxWorthOfLoneBubble = worthInSmallGroup;
-  const bool reachesOwnColour = worthOfShot > maxWorthOfLoneBubble;
   const Charger& bar = ChargeBar();
   const bool fillsBar = bar.ChargeAmount() + bar.ChargeOfSacrifice() >= bar.FullChargeAmount();
-  return !reachesOwnColour || fillsBar;
+  return fillsBar || !TouchesOwnColour(worthOfShot);
 }
 
 /// Whether another bubble of the launcher has a clearly better shot than the active bubble.

@@ -20,7 +20,7 @@ struct AccountPlan {
   void SwitchTo(const Robot& robot, std::string person);
   /// Call this when the game may have lost the home account. The robot can only return to it by logging in as
   /// `homePerson`. If there is no such person, the next account that the robot plays becomes its home.
-  void ReplaceLostHome() {
+  void ReplaceLostHomeAccount() {
     if (homePerson.empty()) homeAccount.clear();
   }
   bool IsAtHome(const Robot& robot) const { return homeAccount.empty() || robot.AccountId() == homeAccount; }

@@ -20,11 +20,11 @@ std::int64_t RandomError(Engine::Random& random) {
   return random.Float() < chanceOfRightTime ? 0 : static_cast<std::int64_t>(error);
 }
 
-/// Returns the value for ClockErrors::boot that makes the device report this time since it was switched on.
-std::int64_t BootErrorFor(std::int64_t millisecondsSinceBoot) {
+/// Makes the device report that it was switched on this long ago.
+void SetTimeSinceBoot(ClockErrors& errors, std::int64_t milliseconds) {
   // Without an error, simulated devices report the time since 1970, as if they had been on ever since.
   const std::int64_t reportedWithoutError = Engine::Clock::TrueUtcMilliseconds();
-  return millisecondsSinceBoot - reportedWithoutError;
+  errors.boot = milliseconds - reportedWithoutError;
 }
 
 void Apply(const ClockErrors& errors) { Engine::Clock::SetDeviceError(errors.utc, errors.boot); }
@@ -48,7 +48,8 @@ void MaybeRebootDevice(Robot& robot, Engine::Random& random) {
   constexpr float chanceOfReboot = 0.15f, chanceOfEmptyBattery = 0.3f;
   if (random.Float() >= chanceOfReboot) return;
   auto& errors = robot.Memory<ClockErrors>();
-  errors.boot = BootErrorFor(/*millisecondsSinceBoot=*/1000);  // the game may have run until a second ago
+  // The device was switched on after the last run of the game, which may have ended only a second ago.
+  SetTimeSinceBoot(errors, /*milliseconds=*/1000);
   const bool isClockLost = random.Float() < chanceOfEmptyBattery;
   if (isClockLost) errors.utc = RandomError(random);
   robot.Note("mishap: the device was switched off, and its clock is " + Describe(errors));

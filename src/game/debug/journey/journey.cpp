@@ -315,10 +315,10 @@ bool Journey::SaveAndCheckSent() {
     saveStartedAt = robot->PlayTime();
     return false;
   }
-  // Soon after the pause, the game may not have begun to send its progress.
+  // Nothing is waiting. But soon after the pause, the reason may be that the game hasn't begun to send yet.
   constexpr double maxSecondsUntilSending = 1;
-  const bool hasBegunToSend = robot->PlayTime() > *saveStartedAt + maxSecondsUntilSending;
-  return hasBegunToSend;
+  const bool mayStillBeginToSend = robot->PlayTime() <= *saveStartedAt + maxSecondsUntilSending;
+  return !mayStillBeginToSend;
 }
 
 /// Ends this run of the game, and updates the report.

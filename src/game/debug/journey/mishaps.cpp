@@ -57,14 +57,23 @@ void Mishaps::MaybeShareAccount(Robot& second, Robot& first) {
     second.Memory<AccountPlan>().SwitchTo(second, person);
 }
 
+/// Keeps the network off and the disk full if that was so when the last run of the game ended.
+void Mishaps::ResumeLastingMishaps(const Robot& robot) {
+  faults.secondsLeft = 0;  // the services work again
+  if (robot.HasOutdatedProgress()) {
+    // The game must be able to load the progress from another device.
+    offline.secondsLeft = 0;
+    fullDisk.secondsLeft = 0;
+  }
+  const bool isOffline = offline.secondsLeft > 0, isDiskFull = fullDisk.secondsLeft > 0;
+  Device::SetNetwork(isOffline ? Reachability::None : Reachability::WiFi);
+  Engine::Simulation::FillDisk(isDiskFull);
+  if (isDiskFull) secondsSinceFullDisk = 0;
+}
+
 void Mishaps::ResumeAfterStart(Robot& robot) {
   wantsQuit = false;
-  faults.secondsLeft = 0;
-  // The game must be able to load the progress from another device.
-  if (robot.HasOutdatedProgress()) offline.secondsLeft = fullDisk.secondsLeft = 0;
-  Device::SetNetwork(offline.secondsLeft > 0 ? Reachability::None : Reachability::WiFi);
-  Engine::Simulation::FillDisk(fullDisk.secondsLeft > 0);
-  if (fullDisk.secondsLeft > 0) secondsSinceFullDisk = 0;
+  ResumeLastingMishaps(robot);
   if (auto* social = Platform::EmbeddedSocial::Current(); social && chosenMishaps->Has(Mishap::OtherAccount))
     social->People().Join({.id = "77", .name = "Cleo"});  // another person that the login window offers
   // The device may have been switched off since the last run. Its clock may then show a wrong time.
@@ -87,9 +96,11 @@ void Mishaps::ForgetProgressAfterFullDisk(Robot& robot) {
   robot.ForEachOwnAccount([](Memories& known) {
     known = {};
     auto& earnings = known.Of<Earnings>();
-    earnings.diskWasFull = earnings.mustRecount = true;  // so that the checks allow for lost progress
+    earnings.diskWasFull = true;  // so that the checks allow for lost progress
+    earnings.mustRecount = true;
   });
-  robot.Memory<AccountPlan>().ReplaceLostHome();
+  // The game may even have lost the account that this robot usually plays.
+  robot.Memory<AccountPlan>().ReplaceLostHomeAccount();
 }
 
 void Mishaps::Update(Robot& robot, double seconds) {
@@ -197,6 +208,12 @@ void Mishaps::MaybePauseAtOffer(Robot& robot) {
   robot.PauseGameFor(double(random.Float(1, maxSeconds)));
 }
 
+/// Whether a level or a screen of the event is open. `screens` is how the names of its screens begin.
+static bool IsEventOpen(std::string_view screens, Gameplay::GameplayMode mode) {
+  const Gameplay::GameplayService* level = Sight::Level();
+  return Sight::NameOfView().starts_with(screens) || (level && level->GameplayMode() == mode);
+}
+
 /// Pauses the game until just before an event ends, so that it ends while the player watches. Does so rarely,
 /// unless a screen or level of the event is open.
 void Mishaps::SkipToEndOfEvent(Robot& robot) {
@@ -205,12 +222,8 @@ void Mishaps::SkipToEndOfEvent(Robot& robot) {
   using Gameplay::GameplayMode;
   const auto& challenge = DailyChallengeService::Instance();
   const auto& collection = CollectionEventService::Instance();
-  const Gameplay::GameplayService* level = Sight::Level();
-  const auto isOpen = [&](std::string_view screens, GameplayMode mode) {
-    return Sight::NameOfView().starts_with(screens) || (level && level->GameplayMode() == mode);
-  };
-  const bool collectionIsOpen = isOpen("CollectionEvent", GameplayMode::CollectionEvent);
-  const bool challengeIsOpen = isOpen("DailyChallenge", GameplayMode::DailyChallenge);
+  const bool collectionIsOpen = IsEventOpen("CollectionEvent", GameplayMode::CollectionEvent);
+  const bool challengeIsOpen = IsEventOpen("DailyChallenge", GameplayMode::DailyChallenge);
   // Ends the event that is open. If neither is, ends one of them at random.
   const bool endsCollection = collectionIsOpen || (!challengeIsOpen && Chance(0.5f));
   const bool canTakePart = endsCollection ? collection.IsAllowedToPlay() : challenge.HasReachedLevelToPlay();

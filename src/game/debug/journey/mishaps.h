@@ -44,6 +44,7 @@ class Mishaps {
     double secondsLeft = 0;
   };
 
+  void ResumeLastingMishaps(const Robot& robot);
   bool HasSavedSinceFullDisk() const;
   void MaybeHastenNextMishap();
   void UpdateLastingMishaps(Robot& robot, double seconds, bool endNow);

@@ -93,28 +93,32 @@ void Robot::Fail(std::string what) {
   if (fault.empty()) fault = std::move(what);
 }
 
-/// This device may have loaded progress from another device, but the game may have ended before it saved that
-/// progress. The save file is then still the same, and the game must load the progress from the backend
-/// again.
+/// Called when the game starts. The last run may have loaded progress from another device, and then ended
+/// before it could save that progress. Then only the backend has it, and the game must load it again.
 void Robot::NoticeUnsavedProgress() {
   for (auto& [id, known] : accounts) {
     if (!HasLatestProgress(known)) continue;
-    const bool isSaveFileUnchanged = known.saveFileWhenLoaded == ReadSaveFile();
-    if (isSaveFileUnchanged) known.deviceWithLatestProgress = KnownAccount::onlyBackend;
+    // `saveFileWhenLoaded` is empty unless the last run has loaded such progress.
+    const bool isLoadedProgressUnsaved = known.saveFileWhenLoaded == ReadSaveFile();
+    if (isLoadedProgressUnsaved) known.deviceWithLatestProgress = KnownAccount::onlyBackend;
     known.saveFileWhenLoaded.reset();
   }
+}
+
+/// Called when the game starts. If this device lacks the latest progress of the robot's account, the account
+/// only counts again when the game has loaded that progress: see UpdateAccount.
+void Robot::LeaveOutdatedAccount() {
+  if (account.id.empty() || HasLatestProgress(accounts[account.id])) return;
+  hasOutdatedProgress = true;
+  LeaveAccount();
 }
 
 void Robot::PrepareForStart(int number) {
   Note("starts the game");
   startNumber = number;
+  memoriesWithoutAccount = {};  // the last run may have ended while the game switched accounts
   NoticeUnsavedProgress();
-  if (account.id.empty()) {
-    memoriesWithoutAccount = {};  // the last run may have ended while the game switched accounts
-  } else if (!HasLatestProgress(accounts[account.id])) {
-    hasOutdatedProgress = true;
-    LeaveAccount();  // UpdateAccount sets it again when the game has loaded the latest progress
-  }
+  LeaveOutdatedAccount();
   busySecondsLeft = secondsWithoutProgress = 0;
   fingerDown.reset();
   target.reset();
@@ -144,10 +148,10 @@ void Robot::LeaveAccount() {
 void Robot::UpdateAccount() {
   if (!Sight::GameIsLoaded() || Engine::Simulation::Killed()) return;
   const std::string id = Sight::AccountId();
-  if (!account.id.empty() && id != account.id) LeaveAccount();
-  const bool isSameAccount = !account.id.empty();
+  if (id == account.id) return;
+  if (!account.id.empty()) LeaveAccount();
   // A new account only counts when no loading screen or spinner covers the game any more.
-  if (!isSameAccount && !id.empty() && !Sight::IsCovered()) BeginAccount(id);
+  if (!id.empty() && !Sight::IsCovered()) BeginAccount(id);
 }
 
 /// Sets `account`. But if the account was last played on another device, first waits until the game has

@@ -108,6 +108,7 @@ class Robot {
     return known.deviceWithLatestProgress == profile;
   }
   void NoticeUnsavedProgress();
+  void LeaveOutdatedAccount();
   void UpdateAccount();
   void BeginAccount(const std::string& id);
   void MoveToThisDevice(const std::string& id, KnownAccount& known);

@@ -94,12 +94,12 @@ void DailyChallengeService::KeepResumablePlayerData() {
   resumableFile.Write(Engine::ToJsonText(*playerData));
 }
 
-/// Returns the challenge that would be current if the player had the resumable progress.
-std::optional<DailyChallengeService::Challenge> DailyChallengeService::CreateResumedChallenge() {
+/// Whether the player could now continue the challenge that resumablePlayerData belongs to.
+bool DailyChallengeService::IsResumableChallengeRunning() {
   std::swap(playerData, resumablePlayerData);  // CreateDailyChallengeData reads playerData
-  std::optional<Challenge> resumed = CreateDailyChallengeData();
+  const std::optional<Challenge> resumed = CreateDailyChallengeData();
   std::swap(playerData, resumablePlayerData);
-  return resumed;
+  return resumed && resumed->Id == resumablePlayerData->Id;
 }
 
 /// Whether both the time and the calendar of challenges are up to date. An outdated calendar has no challenge
@@ -113,18 +113,20 @@ bool DailyChallengeService::IsScheduleCertain() const {
 /// ended.
 void DailyChallengeService::ResumePlayerData() {
   if (!resumablePlayerData) return;
-  const std::optional<Challenge> resumedChallenge = CreateResumedChallenge();
-  const bool stillRuns = resumedChallenge && resumedChallenge->Id == resumablePlayerData->Id;
-  if (!stillRuns && !IsScheduleCertain()) return;  // the challenge may still run, so keep the copy
+  if (IsResumableChallengeRunning()) return RestoreResumablePlayerData();
+  if (!IsScheduleCertain()) return;  // the challenge may still run, so keep the copy
+  resumablePlayerData.reset();
+  resumableFile.Delete();
+}
 
+/// Lets the player continue the challenge that a wrong clock had ended.
+void DailyChallengeService::RestoreResumablePlayerData() {
   const Player resumedProgress = *resumablePlayerData;
-  resumablePlayerData.reset();  // must be empty before AdoptPlayerData, which calls this function again
-  if (stillRuns) {
-    endedDailyChallengeThemeId = ThemeId::None;  // no popup may announce the challenge's end
-    AdoptPlayerData(resumedProgress);
-    // While the game is starting, saves only on this device. The backend gets the record after the login.
-    SavePlayerData(/*saveRemotely=*/gameIsInitialized);
-  }
+  resumablePlayerData.reset();                 // otherwise, AdoptPlayerData would restore it again
+  endedDailyChallengeThemeId = ThemeId::None;  // no popup may announce the challenge's end
+  AdoptPlayerData(resumedProgress);
+  // While the game is starting, saves only on this device. The backend gets the record after the login.
+  SavePlayerData(/*saveRemotely=*/gameIsInitialized);
   resumableFile.Delete();
 }
 
@@ -227,10 +229,7 @@ std::optional<DailyChallengeService::Challenge> DailyChallengeService::CreateSch
   // Skip a challenge that began before the player had finished the tutorial.
   if (IsTutorialChallenge() && entry->StartDateUtc() <= playerData->TutorialFinishedUtc) return {};
 
-  const bool hasBegun = playerData && playerData->Id == entry->Id();
-  auto themeIndex = static_cast<std::size_t>(hasBegun ? playerData->ThemeIndex : 0);
-  if (themeIndex >= entry->Themes().size()) themeIndex = 0;
-  const auto standardTheme = std::ranges::find(config->Themes(), entry->Themes()[themeIndex],
+  const auto standardTheme = std::ranges::find(config->Themes(), ReachedThemeId(*entry),
                                                &vo::dailychallenge::DailyChallengeConfigThemeVO::Theme);
   if (standardTheme == config->Themes().end()) return {};
   // The calendar's entry may set another reward or other levels for the theme.
@@ -243,6 +242,15 @@ std::optional<DailyChallengeService::Challenge> DailyChallengeService::CreateSch
                    .RewardItemId = theme.RewardItemId(),
                    .Rewards = RewardsOf(theme.RewardItemId()),
                    .TotalThemes = static_cast<int>(entry->Themes().size())};
+}
+
+/// Returns the theme that the player has reached in this challenge. Returns the first theme if the player
+/// hasn't begun the challenge, or if the reached theme is no longer in the configuration.
+DailyChallengeService::ThemeId DailyChallengeService::ReachedThemeId(const Entry& challenge) const {
+  const bool hasBegun = playerData && playerData->Id == challenge.Id();
+  const auto reachedIndex = static_cast<std::size_t>(hasBegun ? playerData->ThemeIndex : 0);
+  const bool isInConfiguration = reachedIndex < challenge.Themes().size();
+  return challenge.Themes()[isInConfiguration ? reachedIndex : 0];
 }
 
 DailyChallengeService::Challenge DailyChallengeService::CreateTutorialChallenge() const {
@@ -360,12 +368,16 @@ void DailyChallengeService::ShowEndOfChallengeUI(const std::function<void()>& on
   const std::function<void()> callback = onContinue ? onContinue : [] {};
   const ThemeId endedTheme = endedDailyChallengeThemeId;
   endedDailyChallengeThemeId = ThemeId::None;
+  const bool isPopupOpen = endedTheme != ThemeId::None && ShowEndPopup(endedTheme, callback);
+  if (!isPopupOpen) callback();  // otherwise, the popup calls it later
+}
+
+/// Opens the popup that announces the end of a challenge. Returns false if it can't open now.
+bool DailyChallengeService::ShowEndPopup(ThemeId endedTheme, const std::function<void()>& onContinue) const {
   QIV::IEventScreens& screens = QIV::IEventScreens::Get();
-  bool isPopupOpen = false;
-  if (endedTheme != ThemeId::None)
-    isPopupOpen = GetNextDailyChallengeConfigEntry() ? screens.ShowEndOfChallenge(callback, endedTheme)
-                                                     : screens.ShowNoMoreChallenges(callback, endedTheme);
-  if (!isPopupOpen) callback();
+  const bool hasNextChallenge = GetNextDailyChallengeConfigEntry() != nullptr;
+  return hasNextChallenge ? screens.ShowEndOfChallenge(onContinue, endedTheme)
+                          : screens.ShowNoMoreChallenges(onContinue, endedTheme);
 }
 
 // ---- the configuration

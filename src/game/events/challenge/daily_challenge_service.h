@@ -151,11 +151,13 @@ class DailyChallengeService : public Vexo::Singleton<DailyChallengeService> {
  private:
   void HandleChallengeEndedWhileClosed();
   void KeepResumablePlayerData();
-  std::optional<Challenge> CreateResumedChallenge();
+  bool IsResumableChallengeRunning();
   bool IsScheduleCertain() const;
   void ResumePlayerData();
+  void RestoreResumablePlayerData();
   std::optional<Challenge> CreateDailyChallengeData() const;
   std::optional<Challenge> CreateScheduledChallenge(Vexo::DateTime now) const;
+  ThemeId ReachedThemeId(const Entry& challenge) const;
   Challenge CreateTutorialChallenge() const;
   bool IsCurrentTutorialFinished() const;
   void RepairMistakesOfWrongClock();
@@ -168,6 +170,7 @@ class DailyChallengeService : public Vexo::Singleton<DailyChallengeService> {
   void CleanUp();
 
   void StartChallengeIfAble() { StartDailyChallenge(/*forceStart=*/false); }
+  bool ShowEndPopup(ThemeId endedTheme, const std::function<void()>& onContinue) const;
   void LevelStarted();
   void StartChallengeAfterLevel(bool won);
   bool PlayedLevelCountsForChallenge() const;
@@ -185,7 +188,7 @@ class DailyChallengeService : public Vexo::Singleton<DailyChallengeService> {
   void AdoptPlayerData(const Player& newData);
   bool ReplacesLocal(const Player& remote) const;
   bool IsBehindLocal(const Player& remote) const;
-  bool IsFailureUncertain() const;
+  bool MayFailedChallengeContinue() const;
 
   bool initialized = false, gameIsInitialized = false;
   QIV::Backend::CacheFile configFile{CONFIG_FILE, FILE_ENCRYPTION_KEY,

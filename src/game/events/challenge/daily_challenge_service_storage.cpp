@@ -61,15 +61,15 @@ void DailyChallengeService::SyncPlayerData(const std::optional<Player>& remote) 
   const bool isBackendNewer = remote && (!playerData || ReplacesLocal(*remote));
   if (isBackendNewer) return AdoptPlayerData(*remote);
   const bool isBackendOutdated = playerData && (!remote || IsBehindLocal(*remote));
-  // A failure that only a wrong clock has caused must not reach the player's other devices.
-  if (isBackendOutdated && !IsFailureUncertain())
+  // If only a wrong clock has ended the challenge, the player's other devices must not get this record.
+  if (isBackendOutdated && !MayFailedChallengeContinue())
     ActionService::Instance().EnqueueAction(
         std::make_shared<action::PlayFabSaveDailyChallengePlayerAction>());
 }
 
 /// Whether the game has marked the player's challenge as failed only because its time seemed to be over. If a
 /// wrong clock was the reason, the player will continue with the copy in resumablePlayerData.
-bool DailyChallengeService::IsFailureUncertain() const {
+bool DailyChallengeService::MayFailedChallengeContinue() const {
   return resumablePlayerData && resumablePlayerData->Id == playerData->Id;
 }
 
@@ -100,12 +100,14 @@ bool DailyChallengeService::ReplacesLocal(const Player& remote) const {
   return remote.IntroductionDoneIndex > local.IntroductionDoneIndex;
 }
 
-/// Whether this device's record must replace `remote`, the backend's record. A record of the tutorial
-/// challenge never replaces the record of another challenge, as any other challenge is newer.
+/// Whether this device's record must replace `remote`, the backend's record.
 bool DailyChallengeService::IsBehindLocal(const Player& remote) const {
-  // Of the records of two challenges, the one that belongs to the current challenge is newer.
-  if (remote.Id != playerData->Id)
-    return dailyChallenge && playerData->Id == dailyChallenge->Id && !IsTutorialChallenge();
+  const bool isSameChallenge = remote.Id == playerData->Id;
+  if (!isSameChallenge) {
+    if (IsTutorialChallenge()) return false;  // it comes first, so the backend's challenge is newer
+    const bool isLocalChallengeCurrent = dailyChallenge && dailyChallenge->Id == playerData->Id;
+    return isLocalChallengeCurrent;
+  }
   const auto progress = [](const Player& record) {
     return std::tuple(record.ThemeIndex, record.LevelIndex, record.Failed, record.IntroductionDoneIndex);
   };

@@ -46,7 +46,7 @@ template <class Base>
 void CollectionEventMessagesAction<Base>::CallAndUpdateMessages(std::string_view function, Json parameter) {
   this->CallScript(function, WithVersion(std::move(parameter)),
                    [this](const ExecuteCloudScriptResult& answer) {
-                     // Stores the player's messages from the answer. One of them lists the player's group.
+                     // Replaces the player's messages with those in the answer.
                      util::ActionHelper::UpdateRawInventoryDataMessagesWithFunctionResult(answer);
                      this->Succeed();
                    });

@@ -33,7 +33,7 @@ struct PlayFabGrantCollectionEventRewardVO {
 
 }  // namespace vo
 
-/// If the answer contains messages, they replace the player's messages.
+/// If the answer contains messages, they replace the player's messages. One of them lists the player's group.
 template <class Base>
 class CollectionEventMessagesAction : public Base {
  public:
@@ -45,7 +45,11 @@ class CollectionEventMessagesAction : public Base {
 
  private:
   void OnScriptError(const std::string& error) override {
-    error.empty() ? this->Succeed() : this->Fail(error);
+    const bool scriptReturnedNothing = error.empty();  // then there are no new messages
+    if (scriptReturnedNothing)
+      this->Succeed();
+    else
+      this->Fail(error);
   }
 };
 

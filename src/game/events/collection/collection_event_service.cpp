@@ -101,11 +101,11 @@ Engine::Routine CollectionEventService::UpdateEventStateRegularly() {
   }
 }
 
-/// Called once a second, and whenever something has changed. Players take part in an event as soon as they
-/// are in one of its groups.
+/// Called once a second, and whenever something has changed.
 void CollectionEventService::UpdateEventState() {
-  const bool takesPart = IsAllowedToPlayWithoutEventRunningCheck();
-  if (takesPart) return StartOrEndEventOnTime();
+  // This check ignores whether the event runs, as StartOrEndEventOnTime decides that.
+  const bool isInGroupOfEvent = IsAllowedToPlayWithoutEventRunningCheck();
+  if (isInGroupOfEvent) return StartOrEndEventOnTime();
   if (isRunning) {  // the player has lost the group, for example by changing to another account
     EndEvent();
     eventTimeLeft = -1;

@@ -167,7 +167,7 @@ class CollectionEventService : public Vexo::Singleton<CollectionEventService> {
   void OnMessagesUpdated();
   void InvetoryUpdated(InventoryService::Update update);
   void UpdateParticipants();
-  void UpdateTotalOfPastGroup();
+  void UpdateItemsOfGroup();
   void SortByCollectedEventItems();
   ParticipantVO* FindPlayer();
   void LoadAndCacheFacebookInformation() const;

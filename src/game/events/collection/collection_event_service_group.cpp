@@ -135,15 +135,16 @@ void CollectionEventService::InvetoryUpdated(InventoryService::Update update) {
   if (hasBackendSentItemCount) AddUnsubmittedItemsToCount();
   PrepareCurrentRewards();
   if (!PlayersGroup()) return;
-  UpdateParticipants();
-  UpdateTotalOfPastGroup();
+  UpdateItemsOfGroup();
   // While the player joins a group, waits for OnJoinedEvent, which resets the player's item count first.
   if (!isJoining) UpdateEventState();
 }
 
-/// The rewards of a past event depend on how many items its group has collected. While the backend grants
-/// them, it sets the player's item count to 0, so a lower total is ignored.
-void CollectionEventService::UpdateTotalOfPastGroup() {
+/// Called when the player's item count may have changed.
+void CollectionEventService::UpdateItemsOfGroup() {
+  UpdateParticipants();
+  // The rewards of a past event depend on how many items its group has collected. While the backend grants
+  // them, it sets the player's item count to 0, so a lower total is ignored.
   if (pastGroup) pastGroup->totalItems = std::max(pastGroup->totalItems, TotalItems(participants));
 }
 

@@ -120,11 +120,11 @@ IBubble* Bubble::Matched(int resolutionStepNumber, bool /*triggerMatchedParticle
   return this;
 }
 
-/// Destroys the bubble and returns it. Returns null if the bubble can't be destroyed now. Otherwise, sets
-/// `formerField` to the field that held it.
+/// Despite its name, this function destroys the bubble. It then returns the bubble, and sets `formerField` to
+/// the field that held it. Returns null if the bubble can't be destroyed now.
 IBubble* Bubble::Destroyed(RackHexField*& formerField, bool /*triggerMatchedParticles*/) {
-  if (IsProtected() || (CurrentState() != Idle && CurrentState() != ResolvingBubbleComponents))
-    return nullptr;
+  const bool isAtRest = CurrentState() == Idle || CurrentState() == ResolvingBubbleComponents;
+  if (IsProtected() || !isAtRest) return nullptr;
   // A defeated boss counts as matched.
   reasonForLeaving =
       BubbleTypeExtension::IsBossBubble(Type()) ? ExecutedTurnAction::Match : ExecutedTurnAction::Destroy;

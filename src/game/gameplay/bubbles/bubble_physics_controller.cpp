@@ -152,7 +152,8 @@ void BubblePhysicsController::Drop() {
   Engine::Random& random = Engine::Random::Visuals();
   const float power = random.Float(data->droppingRandomForceMin, data->droppingRandomForceMax);
   rigidBody->AddImpulse(RandomExtension::OnUnitCircle(random, 0, 360) * power);
-  rigidBody->AddTorque(power * (random.Int(0, 2) ? 1.f : -1.f) * data->baseRotation);
+  const float spinDirection = random.Int(0, 2) == 1 ? 1.f : -1.f;  // Int returns 0 or 1
+  rigidBody->AddTorque(power * spinDirection * data->baseRotation);
   SetEnabled(true);
   rigidBody->SetGravityScale(data->droppingGravityScale);
   Object().SetLayer(data->layerOfBubblesDropping.number);

@@ -54,45 +54,44 @@ bool BubbleColorTypeConverter::CheckIfBubbleTypeIsAColor(BubbleType type, bool r
   return isColor && (!thisColorShouldBeAllowedInThisLevel || Convert(type) != BubbleColor::None);
 }
 
-/// Starts with the usual types, which have a count of 0. A new type needn't be listed here: all others are
-/// added when they are first counted.
+/// Gives the usual types a count of 0. All other types have no count until a bubble of theirs is counted.
 BubbleTypeCounter::BubbleTypeCounter() {
   using enum BubbleType;
-  BeginWith({None,
-             RandomColor,
-             Color1,
-             Color2,
-             Color3,
-             Color4,
-             Color5,
-             Color6,
-             EtherealRandom,
-             EtherealColor1,
-             EtherealColor2,
-             EtherealColor3,
-             EtherealColor4,
-             EtherealColor5,
-             EtherealColor6,
-             FireBall,
-             PowerupFireBall,
-             SpecialPowerFireBall,
-             ThreeFireBalls,
-             GhostRandom,
-             GhostColor1,
-             GhostColor2,
-             GhostColor3,
-             GhostColor4,
-             GhostColor5,
-             GhostColor6,
-             BlockerBubble,
-             ClusterBombRackVariant1,
-             ClusterBombRackVariant2,
-             ClusterBombRackVariant3});
+  AddZeroCounts({None,
+                 RandomColor,
+                 Color1,
+                 Color2,
+                 Color3,
+                 Color4,
+                 Color5,
+                 Color6,
+                 EtherealRandom,
+                 EtherealColor1,
+                 EtherealColor2,
+                 EtherealColor3,
+                 EtherealColor4,
+                 EtherealColor5,
+                 EtherealColor6,
+                 FireBall,
+                 PowerupFireBall,
+                 SpecialPowerFireBall,
+                 ThreeFireBalls,
+                 GhostRandom,
+                 GhostColor1,
+                 GhostColor2,
+                 GhostColor3,
+                 GhostColor4,
+                 GhostColor5,
+                 GhostColor6,
+                 BlockerBubble,
+                 ClusterBombRackVariant1,
+                 ClusterBombRackVariant2,
+                 ClusterBombRackVariant3});
 }
 
 BubbleColorCounter::BubbleColorCounter() {
   using enum BubbleColor;
-  BeginWith({None, Random, Blue, Green, Orange, Red, Yellow, Purple});
+  AddZeroCounts({None, Random, Blue, Green, Orange, Red, Yellow, Purple});
 }
 
 }  // namespace QIV::Gameplay

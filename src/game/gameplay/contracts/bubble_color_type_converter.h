@@ -51,7 +51,7 @@ class BubbleCounter : public Vexo::GCFree::Dictionary<K, int> {
 
  protected:
   BubbleCounter() : Vexo::GCFree::Dictionary<K, int>(48) {}
-  void BeginWith(std::initializer_list<K> keys) {
+  void AddZeroCounts(std::initializer_list<K> keys) {
     for (const K key : keys) this->Add(key, 0);
   }
 };

@@ -14,8 +14,7 @@ float UpperAngleBoundary(Direction d) {
 }
 
 Engine::Vec2 ToVector2(Direction d) {
-  // Halfway between straight up and the slope (1, 0.5). The neighbour is almost in this direction, at
-  // (0.5, 0.866).
+  // This vector rises at 58 degrees. The centre of the neighbour is at 60 degrees, which is close enough.
   constexpr Engine::Vec2 upRight{0.525731087f, 0.850650847f};
   switch (d) {
     case Direction::Left: return {-1, 0};

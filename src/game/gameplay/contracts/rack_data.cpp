@@ -17,14 +17,16 @@ void RackData::Describe(Engine::Description<RackData>& d) {
 int RackData::Rows() const { return std::min(static_cast<int>(rackContent.size()) / Columns(), MaxRows); }
 
 BubbleData* RackData::Item(int column, int row) {
-  // Rows() can be too low, as it takes all rows for equally long. So the row with the index Rows() may exist.
-  if (row < 0 || row > Rows()) return nullptr;
-  // Odd rows have one field less than the others.
-  const int fieldsInRow = Columns() - row % 2, oddRowsAbove = row / 2;
+  // Rows() doesn't consider that odd rows are one field shorter. So there may be one row more.
+  const int lastPossibleRow = Rows();
+  if (row < 0 || row > lastPossibleRow) return nullptr;
   const int firstColumn = (MaxColumns - Columns()) / 2;  // 0 unless the rack is narrower than others
   const int positionInRow = column - firstColumn;
+  const int fieldsInRow = Columns() - row % 2;
   if (positionInRow < 0 || positionInRow >= fieldsInRow) return nullptr;
-  const int index = row * Columns() - oddRowsAbove + positionInRow;
+  const int oddRowsAbove = row / 2;
+  const int fieldsAbove = row * Columns() - oddRowsAbove;
+  const int index = fieldsAbove + positionInRow;
   if (index >= static_cast<int>(rackContent.size())) return nullptr;
   BubbleData& entry = rackContent[static_cast<std::size_t>(index)];
   return entry.BubbleType() == BubbleType::None ? nullptr : &entry;

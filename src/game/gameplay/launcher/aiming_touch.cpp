@@ -65,9 +65,10 @@ AimingTouch::LauncherAction AimingTouch::FingerLifted(const Finger& finger, bool
   isCancelled = false;
   if (wasCancelled) return LauncherAction::Nothing;
   if (lastState == State::OnWaitingBubble && LoadsBubble(finger.control)) return LauncherAction::LoadBubble;
-  // The tap came right after a screen or another bubble, so it was probably meant for that.
-  if (isTap && ignoresTap && !hasMoved) return LauncherAction::CancelTouch;
-  UpdateHasMoved(finger.position);  // the launcher shoots nothing if the finger has only tapped below it
+  const bool isMeantForSomethingElse = isTap && ignoresTap && !hasMoved;
+  if (isMeantForSomethingElse) return LauncherAction::CancelTouch;
+  // Before it shoots, the launcher asks HasMoved(), because a mere tap below the launcher must not shoot.
+  UpdateHasMoved(finger.position);
   return lastState == State::Aiming ? LauncherAction::Shoot : LauncherAction::Nothing;
 }
 
@@ -97,7 +98,7 @@ void AimingTouch::RememberEarlyFinger(const Finger& finger) {
   earlyFingerCameAt = Vexo::Time::Now();
 }
 
-bool AimingTouch::EarlyFingerAims(Vec3 position) const {
+bool AimingTouch::EarlyFingerWantsToAim(Vec3 position) const {
   if (!earlyFinger || LoadsBubble(earlyFinger->control)) return false;
   const bool rests = Vexo::Time::Now() - earlyFingerCameAt > maxTapSeconds;
   return rests || Distance(position, earlyFinger->position) > minPullDistance;
@@ -118,8 +119,9 @@ void AimingTouch::AimFromStartOfEarlyFinger() {
 
 // ---- taps that were meant for something else
 
-/// Called in each frame while a screen is open. `touchedAt` is where a finger touches the screen now.
-void AimingTouch::IgnoreTapsRightAfterScreen(std::optional<Vec3> touchedAt) {
+/// `touchedAt` is where a finger touches the screen now. A tap there is ignored until shortly after the
+/// screen has closed.
+void AimingTouch::RememberTouchOnScreen(std::optional<Vec3> touchedAt) {
   if (touchedAt) screenTouchedAt = *touchedAt;
   // After a touch on this screen, restarts the timer in each frame, so that it ends after the screen has
   // closed.

@@ -51,14 +51,15 @@ class AimingTouch {
   void RememberEarlyFinger(const Finger& finger);
   void ForgetEarlyFinger() { earlyFinger.reset(); }
   /// Whether the finger, which is at `position` now, does more than a tap.
-  bool EarlyFingerAims(Engine::Vec3 position) const;
+  bool EarlyFingerWantsToAim(Engine::Vec3 position) const;
   /// Whether the finger, which was lifted at `position`, has tapped a waiting bubble or the swap button.
   bool EarlyFingerTapsBubble(Engine::Vec3 position) const;
   /// Call this when the launcher is ready and the finger's gesture has begun.
   void AimFromStartOfEarlyFinger();
 
   // ---- a tap right after these events may have been meant for something else
-  void IgnoreTapsRightAfterScreen(std::optional<Engine::Vec3> touchedAt);
+  /// Call this in each frame while a UI screen is open.
+  void RememberTouchOnScreen(std::optional<Engine::Vec3> touchedAt);
   void IgnoreTapsRightAfterBanner();
   void IgnoreTapsRightAfterSpecialBubble() { timeAfterSpecialBubble.Restart(); }
 

@@ -42,30 +42,37 @@ void Hopper::Initialize(const LevelStart& level) {
   launcher = &level.launcher;
   gameplayService = &level.gameplayService;
   converter = &level.converter;
-  // RealHopperSize adds hopperTuning to the level's own number of bubbles.
+  AdjustSize(level);
+  pendingAdditionalHopperBubbles = 0;
+  currentState = State::Idle;
+  if (addedBubblesText) addedBubblesText->Object().SetActive(false);
+  if (!initialized) RegisterListeners();
+  initialized = true;
+}
+
+/// The level's own number of shots can be replaced by a tuned one. An experiment can add more to either.
+void Hopper::AdjustSize(const LevelStart& level) {
   const bool isTuned =
       level.tunedHopperSize != 0 && gameplayService->GameplayMode() == GameplayMode::Standard;
   hopperTuning = isTuned ? level.tunedHopperSize - hopperData->HopperSize() : 0;
   hopperAdditionExperiment = level.hopperAdditionExperiment;
-  pendingAdditionalHopperBubbles = 0;
-  currentState = State::Idle;
-  if (addedBubblesText) addedBubblesText->Object().SetActive(false);
-  if (!initialized) {
-    initialized = true;
-    if (additionalBubblesSwarm)
-      additionalBubblesSwarm->OnTransformReachedTarget.RegisterListener(
-          Engine::Listen<&Hopper::AdditionalBubbleArrived>(this));
-    gameplayService->OnObjectiveUIClosed().RegisterListener(
-        Engine::Listen<&Hopper::AddBubblesThatAwaitedBanner>(this));
-  }
+}
+
+void Hopper::RegisterListeners() {
+  if (additionalBubblesSwarm)
+    additionalBubblesSwarm->OnTransformReachedTarget.RegisterListener(
+        Engine::Listen<&Hopper::AdditionalBubbleArrived>(this));
+  gameplayService->OnObjectiveUIClosed().RegisterListener(
+      Engine::Listen<&Hopper::AddBubblesThatAwaitedBanner>(this));
 }
 
 void Hopper::Clear() {
   if (hopperData)  // gives the level's bubbles their original types back
     for (BubbleData& entry : hopperData->Bubbles()) entry.Clear();
   hopperData = nullptr;
-  takenBubbles = additionalHopperBubbles = hopperTuning = hopperAdditionExperiment = 0;
-  totalToAdd = spawned = arrived = 0;
+  takenBubbles = 0;
+  additionalHopperBubbles = hopperTuning = hopperAdditionExperiment = 0;  // what changed the number of shots
+  bubblesToAdd = {};
   stackedBubbles.clear();
   purchasesAwaitingBanner.clear();
   boostsAwaitingBanner.clear();
@@ -242,13 +249,14 @@ void Hopper::ShowBoosterIcon(bool show) {
   if (boosterIcon) boosterIcon->SetActive(show);
 }
 
-/// Lets extra bubbles fly into the hopper. If some are flying already, the new ones follow them.
+/// Lets extra bubbles fly into the hopper, one after another. If earlier ones are still on their way, the new
+/// ones follow them.
 void Hopper::StartLerpingAdditionalBubbles(int amount, Engine::Listener<> onLerpingDone) {
-  totalToAdd += amount;
+  bubblesToAdd.total += amount;
   if (!onLerpingDone.Dead()) onLerpingIsDone.RegisterListener(onLerpingDone);
   if (currentState == State::LerpingAdditionalBubbles) {
-    // The time in which the earlier bubbles start is over, so it begins again for the new ones.
-    if (!additionalBubblesSpawnTimeFrame.Running()) additionalBubblesSpawnTimeFrame.Restart();
+    const bool haveEarlierOnesStarted = !additionalBubblesSpawnTimeFrame.Running();
+    if (haveEarlierOnesStarted) additionalBubblesSpawnTimeFrame.Restart();  // for the start of the new ones
     return;
   }
   ShowBoosterIcon(true);
@@ -263,9 +271,9 @@ void Hopper::SpawnAdditionalBubbles() {
   const bool justEnded = additionalBubblesSpawnTimeFrame.JustEnded();
   if (!justEnded && !additionalBubblesSpawnTimeFrame.Running()) return;
   const float fractionDue = justEnded ? 1 : additionalBubblesSpawnTimeFrame.PercentagePassed();
-  const int bubblesDue = static_cast<int>(float(totalToAdd) * fractionDue) - spawned;
+  const int bubblesDue = static_cast<int>(float(bubblesToAdd.total) * fractionDue) - bubblesToAdd.spawned;
   for (int i = 0; i < bubblesDue; ++i) {
-    ++spawned;
+    ++bubblesToAdd.spawned;
     if (additionalBubblesPool && additionalBubblesSwarm)
       LetBubbleFlyIntoHopper();
     else
@@ -289,14 +297,15 @@ void Hopper::AdditionalBubbleArrived(Engine::SceneObject*, Engine::Tracked* grap
 
 /// Called for each extra bubble that has reached the hopper.
 void Hopper::AddArrivedBubble() {
-  ++arrived;
+  ++bubblesToAdd.arrived;
   IncreaseHopperSize(1);
   ShowArrivedAmount();
   Audio::PlaySound(Audio::AudioActionNames::PlayDooberingBoostersSound);
-  const bool isLast = arrived >= totalToAdd;
+  const bool isLast = bubblesToAdd.arrived >= bubblesToAdd.total;
   if (isLast) {
     ShowBoosterIcon(false);
-    totalToAdd = spawned = arrived = pendingAdditionalHopperBubbles = 0;
+    bubblesToAdd = {};
+    pendingAdditionalHopperBubbles = 0;
     currentState = State::Idle;
   }
 }
@@ -306,7 +315,7 @@ void Hopper::ShowArrivedAmount() {
   timeToShowAdditionalBubbleAmount.Start();
   if (!addedBubblesText) return;
   addedBubblesText->Object().SetActive(true);
-  addedBubblesText->Set(text.OverwriteWithFormat("+{0}", arrived).ToString());
+  addedBubblesText->Set(text.OverwriteWithFormat("+{0}", bubblesToAdd.arrived).ToString());
 }
 
 /// Adds bubbles to the hopper, and highlights it.
@@ -332,17 +341,19 @@ void Hopper::Update() {
   if (currentState != State::LerpingAdditionalBubbles) ReportAddedBubbles();
 }
 
-/// Called in each frame while no extra bubbles are being added. Calls onLerpingIsDone soon after the last one
-/// has arrived, so that the level goes on.
+/// Called in each frame while no extra bubbles are flying. After the last one has arrived, the level goes on
+/// as soon as the player has seen how many were added.
 void Hopper::ReportAddedBubbles() {
-  if (onLerpingIsDone.ListenerCount() == 0) return;
-  // Since the last bubble has arrived, the hopper shows how many were added. The player first needs a moment
-  // to see this.
-  constexpr float fractionToSeeAmount = 0.2f;
-  const bool showsAmount = timeToShowAdditionalBubbleAmount.Running();
-  if (!showsAmount || timeToShowAdditionalBubbleAmount.PercentagePassed() < fractionToSeeAmount) return;
+  if (onLerpingIsDone.ListenerCount() == 0 || !HasPlayerSeenAddedAmount()) return;
   onLerpingIsDone.CallListeners();
   onLerpingIsDone.Clear();
+}
+
+/// The hopper shows the amount for a few seconds. The first fifth of this time is enough to see it.
+bool Hopper::HasPlayerSeenAddedAmount() {
+  constexpr float fractionNeeded = 0.2f;
+  return timeToShowAdditionalBubbleAmount.Running() &&
+         timeToShowAdditionalBubbleAmount.PercentagePassed() >= fractionNeeded;
 }
 
 /// Runs late, because the count includes the launcher's bubbles, which other updates change.

@@ -95,6 +95,8 @@ class Hopper : public Vexo::SceneBehaviour, public IHopperInfoForRack, public IH
     int amount;
     Engine::Listener<> onArrived;
   };
+  void AdjustSize(const LevelStart& level);
+  void RegisterListeners();
   void AddPurchase(const PurchasedBubbles& purchase);
   void ProcessPreGameBoostPurchase(ItemType type, int amount);
   void AddBubblesThatAwaitedBanner();
@@ -109,6 +111,7 @@ class Hopper : public Vexo::SceneBehaviour, public IHopperInfoForRack, public IH
   void AddArrivedBubble();
   void ShowArrivedAmount();
   void ReportAddedBubbles();
+  bool HasPlayerSeenAddedAmount();
   void AdditionalBubbleArrived(Engine::SceneObject*, Engine::Tracked* graphics, Engine::Tracked*);
   void ShowBoosterIcon(bool show);
   BubbleData& LevelBubbleAt(int index) const;
@@ -137,8 +140,12 @@ class Hopper : public Vexo::SceneBehaviour, public IHopperInfoForRack, public IH
   std::vector<BubbleData*> stackedBubbles;  // returned by the launcher
   std::deque<BubbleData> extraBubbleData;   // for bubbles that aren't in the level's list
   std::size_t extraBubbleDataInUse = 0;
+  // RealHopperSize adds these to the level's own number of shots.
   int additionalHopperBubbles = 0, hopperTuning = 0, hopperAdditionExperiment = 0;
-  int totalToAdd = 0, spawned = 0, arrived = 0;  // counts of the extra bubbles that are being added
+  struct BubblesToAdd {
+    int total = 0, spawned = 0, arrived = 0;
+  };
+  BubblesToAdd bubblesToAdd;  // the extra bubbles that are flying into the hopper; 0 when all have arrived
   int pendingAdditionalHopperBubbles = 0;
   State currentState = State::Idle;
   Vexo::DurationUI timeToShowAdditionalBubbleAmount{3};

@@ -142,13 +142,17 @@ bool Launcher::AllowInput() const {
 Launcher::InputPositionState Launcher::CheckCurrentPosition(float angle, Vec3 input) const {
   for (const auto& zone : aimingDeadZone)
     if (zone && zone->Bounds().Contains(Vec2(input))) return InputPositionState::Invalid;
-  // A touch that began on the swap button can't aim there, unless it already aims from below the launcher.
-  const bool aimsFromBelow = inputStartPositionState == InputPositionState::Bottom;
-  const bool staysOnSwapButton = !aimsFromBelow && IsOnSwapButton(touch.BeganAt()) && IsOnSwapButton(input);
-  if (staysOnSwapButton) return InputPositionState::Invalid;
+  if (MayBeTapOnSwapButton(input)) return InputPositionState::Invalid;
   if (angle <= MaxAimAngle()) return InputPositionState::Top;
   if (180 - angle <= MaxAimAngle()) return InputPositionState::Bottom;
   return InputPositionState::Invalid;
+}
+
+/// Whether a touch that began on the swap button is still there. Until it leaves the button, it can't aim.
+bool Launcher::MayBeTapOnSwapButton(Vec3 point) const {
+  // A finger that has already aimed from below the launcher goes on aiming when it comes back to the button.
+  const bool hasAimedFromBelow = inputStartPositionState == InputPositionState::Bottom;
+  return !hasAimedFromBelow && IsOnSwapButton(touch.BeganAt()) && IsOnSwapButton(point);
 }
 
 static float AngleBetween(Vec3 a, Vec3 b) {
@@ -163,31 +167,31 @@ Vec3 Launcher::DirectionTo(Vec3 point) const {
 
 /// A finger can only aim on the side of the launcher where it began to aim. Below the launcher, it must have
 /// moved: a mere tap there may be meant for something else.
-bool Launcher::MayAimFrom(InputPositionState position) const {
-  if (position != inputStartPositionState) return false;
-  const bool pullsFromBelow = position == InputPositionState::Bottom && touch.HasMoved();
-  return position == InputPositionState::Top || pullsFromBelow;
+bool Launcher::MayAimFrom(InputPositionState side) const {
+  if (side != inputStartPositionState) return false;
+  const bool pullsFromBelow = side == InputPositionState::Bottom && touch.HasMoved();
+  return side == InputPositionState::Top || pullsFromBelow;
 }
 
 /// Aims with a touch at this point. Returns the direction, and whether the player may shoot there. Also fades
 /// the aim line in or out, and tells the listeners that the aim has started, moved or been cancelled.
 Launcher::Aim Launcher::UpdateAim(Vec3 touchedPoint) {
   const Vec3 toFinger = DirectionTo(touchedPoint);
-  const InputPositionState position = CheckCurrentPosition(AngleBetween(up, toFinger), touchedPoint);
+  const InputPositionState side = CheckCurrentPosition(AngleBetween(up, toFinger), touchedPoint);
   // Until it is lifted, the finger can only aim on the side where it begins: above the launcher or below it.
-  if (inputStartPositionState == InputPositionState::Invalid) inputStartPositionState = position;
-  const bool valid = MayAimFrom(position);
-  const bool justStarted = valid && lastInputState == InputPositionState::Invalid;
+  const bool hasChosenSide = inputStartPositionState != InputPositionState::Invalid;
+  if (!hasChosenSide) inputStartPositionState = side;
+  const bool valid = MayAimFrom(side);
+  const bool justStarted = valid && !IsAiming();
   if (justStarted) onAimStarted.CallListeners(Vec2(toFinger));  // the listeners ignore the direction
 
   const Vec3 direction = DirectionOfShot(toFinger, justStarted);
+  lastInputState = valid ? side : InputPositionState::Invalid;  // IsAiming() returns `valid` from now on
   if (valid) {
-    lastInputState = position;
     onAim.CallListeners(Vec2(direction));
   } else {
-    smoothing.Clear();  // the next aim begins without old directions
-    lastInputState = InputPositionState::Invalid;
-    onAimCancelled.CallListeners(Vec2(direction));
+    smoothing.Clear();                              // the next aim begins without old directions
+    onAimCancelled.CallListeners(Vec2(direction));  // repeated until the finger aims again
   }
   FadeAimLine(/*in=*/valid);
   return {direction, valid};
@@ -266,7 +270,7 @@ bool Launcher::IsOnSwapButton(Vec3 point) const {
 void Launcher::UserInputBegan(const InputInfo& info) {
   const bool isSecondFinger = inputHandler->TouchCount() > 1 && !info.IsUIInput();
   if (isSecondFinger) return SecondFingerDown();
-  ForgetSideOfAim();
+  ResetAim();
   const bool launcherIsReady = AllowInput() && !TutorialBlocksTouches();
   const LauncherAction action = touch.FingerDown(ToFinger(info), launcherIsReady);
   if (action == LauncherAction::CancelTouch) UserInputCancel();
@@ -278,8 +282,8 @@ void Launcher::StartAim(Vec3 touchedPoint) {
   if (visualizer) visualizer->ClearTarget();
   const Aim aim = UpdateAim(touchedPoint);
   if (!aim.valid) return;
-  // When a touch begins, its aim is announced twice: UpdateAim has already called both lists. That is
-  // harmless, as the listeners only show that the player is aiming.
+  // By design, a new touch announces its aim a second time, after UpdateAim. The listeners only show that the
+  // player is aiming, so this changes nothing for them.
   onAimStarted.CallListeners(Vec2(aim.direction));
   onAim.CallListeners(Vec2(aim.direction));
 }
@@ -320,9 +324,10 @@ void Launcher::InputReleased(const InputInfo& info, bool isTap) {
   const LauncherAction action = touch.FingerLifted(ToFinger(info), isTap);
   if (action == LauncherAction::CancelTouch) UserInputCancel();
   if (action == LauncherAction::LoadBubble) LoadTouchedBubble();
-  if (action != LauncherAction::Shoot) return;
-  Launch(info);
-  ForgetSideOfAim();
+  if (action == LauncherAction::Shoot) {
+    Launch(info);
+    ResetAim();
+  }
 }
 
 /// Loads the waiting bubble that was tapped, or the next bubble if the swap button was tapped.
@@ -359,7 +364,7 @@ std::optional<Vec3> Launcher::TouchedPoint() const {
 void Launcher::UserInputCancel() {
   touch.Cancel();
   ClearLine();
-  ForgetSideOfAim();
+  ResetAim();
   AnnounceCancelledAim();
 }
 
@@ -375,8 +380,7 @@ void Launcher::DrawAimLine(Vec3 direction) {
   const Engine::Colour color = ColourOf(bubble);
   AnnounceLineColor(color);
   if (pathRenderer) pathRenderer->PreviewShot(direction, color, bubble.Type());
-  const bool hasSideBubbles = ShootThree();
-  if (!hasSideBubbles) return;
+  if (!HasSideBubbles()) return;
   const SideDirections sideDirections = GetDirectionsForShotsOfThree(direction);
   if (pathRendererLeft) pathRendererLeft->PreviewShot(sideDirections.left, color, bubble.Type());
   if (pathRendererRight) pathRendererRight->PreviewShot(sideDirections.right, color, bubble.Type());
@@ -402,7 +406,7 @@ void Launcher::ClearLine() {
 /// Highlights the fields around the point that a bubble with an area effect would hit.
 void Launcher::RenderRadialAimHighlights(const LauncherPreviewPathRenderer::RadialImpactPoint& impact) {
   if (!visualizer) return;
-  if (impact.validTarget && lastInputState != InputPositionState::Invalid)
+  if (impact.validTarget && IsAiming())
     visualizer->RenderRadialImpact(impact.targetPosition, impact.bubble->GetImpactExtent(), impact.direction,
                                    impact.hitPoint, impact.hitTop);
   else
@@ -413,7 +417,7 @@ void Launcher::RenderRadialAimHighlights(const LauncherPreviewPathRenderer::Radi
 void Launcher::RenderLinearAimHighlights(const LauncherPreviewPathRenderer::LinearImpactPoint& impact) {
   const Engine::Camera* camera = gameplayService->GameplayCamera();
   if (!visualizer || !camera) return;
-  if (impact.validTarget && lastInputState != InputPositionState::Invalid) {
+  if (impact.validTarget && IsAiming()) {
     const Vec2 start(camera->WorldToScreen(impact.start));
     visualizer->RenderLineImpact(start, ComputeLinearAimLineEnd(start, impact.direction));
   } else {
@@ -466,8 +470,7 @@ void Launcher::ShootFirstBubble(Vec3 direction) {
   ILaunchableBubble& bubble = *ActiveBubble();
   shotInFlight.assign(1, &bubble);  // RemoveTrappedShot watches these bubbles
   // The rack must know the shot before it flies, so that it notices when the bubble disappears.
-  const bool hasSideBubbles = ShootThree();
-  if (hasSideBubbles)
+  if (HasSideBubbles())
     LaunchSideBubbles(bubble, direction);
   else
     rack->Launched(/*bubblesLaunched=*/1, &bubble);
@@ -508,9 +511,9 @@ void Launcher::LaunchSideBubbles(ILaunchableBubble& middle, Vec3 direction) {
 
 void Launcher::Update() {
   RemoveTrappedShot();
-  // If the player taps a button of the screen twice, the second tap may come after the screen has closed. It
-  // mustn't shoot.
-  if (IsCoveredByScreen()) touch.IgnoreTapsRightAfterScreen(/*touchedAt=*/TouchedPoint());
+  // While a UI screen covers the level, remembers where the player touches it. If a second tap comes there
+  // just after the screen has closed, it mustn't shoot.
+  if (IsCoveredByScreen()) touch.RememberTouchOnScreen(TouchedPoint());
   LoadRequestedBubble();
   FollowEarlyFinger();  // a finger that came down during the turn may aim now
   // Cancels a touch whose end was missed. Otherwise, the next finger could continue this touch, and shoot.
@@ -531,26 +534,30 @@ void Launcher::FollowEarlyFinger() {
   if (!Initialized() || touches.empty()) return;
   const Vec3 position = *TouchedPoint();
   if (touches[0].phase == Engine::Touch::Phase::Began) RememberWhatFingerTouches(position);
-  const bool mayNotAim = touches.size() > 1 || launcherState == LauncherState::Disabled ||
-                         IsCoveredByScreen() || TutorialBlocksTouches();
-  if (mayNotAim) return touch.ForgetEarlyFinger();
+  const bool isOnlyFinger = touches.size() == 1;
+  if (!isOnlyFinger || IsBlocked()) return touch.ForgetEarlyFinger();
   const bool isLifted = touches[0].phase >= Engine::Touch::Phase::Ended;
   const bool launcherIsReady = !inputHandler->IsPaused() && AllowInput();
   if (isLifted)
-    EarlyFingerLifted(position);
-  else if (launcherIsReady && touch.EarlyFingerAims(position))
-    LetEarlyFingerAim();
+    EndEarlyTouch(position);
+  else if (launcherIsReady && touch.EarlyFingerWantsToAim(position))
+    BeginEarlyAim();
 }
 
-void Launcher::EarlyFingerLifted(Vec3 position) {
+void Launcher::EndEarlyTouch(Vec3 position) {
   // LoadRequestedBubble loads the tapped bubble as soon as the turn is over.
   if (touchedBubble && touch.EarlyFingerTapsBubble(position)) requestedBubble = touchedBubble;
   touch.ForgetEarlyFinger();
 }
 
-void Launcher::LetEarlyFingerAim() {
+void Launcher::BeginEarlyAim() {
   inputHandler->TakeUpFinger();  // calls UserInputBegan, which the pause has prevented until now
   touch.AimFromStartOfEarlyFinger();
+}
+
+/// Whether something other than the running turn keeps the player from shooting.
+bool Launcher::IsBlocked() const {
+  return launcherState == LauncherState::Disabled || IsCoveredByScreen() || TutorialBlocksTouches();
 }
 
 /// Whether a UI screen covers the level and has paused its input. Returns false while the rack is busy,

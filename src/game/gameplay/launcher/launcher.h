@@ -126,10 +126,13 @@ class Launcher : public Vexo::SceneBehaviour,
     bool valid;
   };
   InputPositionState CheckCurrentPosition(float angle, Engine::Vec3 input) const;
-  bool MayAimFrom(InputPositionState position) const;
-  Engine::Vec3 DirectionTo(Engine::Vec3 point) const;  // from the bubble that is shot next
-  /// The next touch may aim from above the launcher or from below it.
-  void ForgetSideOfAim() { inputStartPositionState = lastInputState = InputPositionState::Invalid; }
+  bool MayBeTapOnSwapButton(Engine::Vec3 point) const;
+  bool MayAimFrom(InputPositionState side) const;
+  bool IsAiming() const { return lastInputState != InputPositionState::Invalid; }
+  bool HasSideBubbles() const { return ShootThree(); }  // which fly with the next shot
+  Engine::Vec3 DirectionTo(Engine::Vec3 point) const;   // from the bubble that is shot next
+  /// Lets the next touch aim from either side of the launcher: above it or below it.
+  void ResetAim() { inputStartPositionState = lastInputState = InputPositionState::Invalid; }
   Aim UpdateAim(Engine::Vec3 touchedPoint);
   Engine::Vec3 DirectionOfShot(Engine::Vec3 toFinger, bool justStarted);
   void StartAim(Engine::Vec3 touchedPoint);
@@ -157,6 +160,7 @@ class Launcher : public Vexo::SceneBehaviour,
   Engine::Vec2 ComputeLinearAimLineEnd(Engine::Vec2 start, Engine::Vec2 direction) const;
   bool TutorialBlocksTouches() const;
   bool IsCoveredByScreen() const;
+  bool IsBlocked() const;
   AimingTouch::Finger ToFinger(const InputInfo& info) const;
   /// Also returns true on a waiting bubble, since a tap there swaps, too.
   bool IsOnSwapButton(Engine::Vec3 point) const;
@@ -165,8 +169,8 @@ class Launcher : public Vexo::SceneBehaviour,
   void LoadRequestedBubble();
   void RememberWhatFingerTouches(Engine::Vec3 position);
   void FollowEarlyFinger();
-  void EarlyFingerLifted(Engine::Vec3 position);
-  void LetEarlyFingerAim();
+  void EndEarlyTouch(Engine::Vec3 position);
+  void BeginEarlyAim();
   /// Returns where the first finger is in the world, even while gestures are paused.
   std::optional<Engine::Vec3> TouchedPoint() const;
   Engine::Vec3 BubblePosition() const { return bubbleHolder->FirstSlot().BubblePosition(); }

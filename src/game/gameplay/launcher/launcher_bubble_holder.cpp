@@ -186,24 +186,27 @@ void LauncherBubbleHolder::Refresh() {
   currentState = States::AfterDequeueDelay;
 }
 
-/// Fills the empty slots from `startingFromSlot` on. Each slot takes the bubble of the slot behind it, and
+/// Fills the empty slots from `startingFromSlot` on. Each of them takes the bubble of the slot behind it, and
 /// the last one gets a new bubble from the hopper.
 void LauncherBubbleHolder::RefillSlots(int startingFromSlot) {
   if (currentState != States::DequeuingAllForLevelEnd) currentState = States::Reloading;
   if (ContainsPowerUp() && !FirstSlot().IsEmpty()) return;  // refills later, when the first slot is empty
-  const std::span<LauncherBubbleSlot> used = Slots();
-  const auto index = static_cast<std::size_t>(startingFromSlot);
-  const bool isLastSlot = index + 1 == used.size();
+  LauncherBubbleSlot& slot = slots[static_cast<std::size_t>(startingFromSlot)];
+  const bool isLastSlot = startingFromSlot == static_cast<int>(UsedSlots()) - 1;
   if (isLastSlot) {
-    FillSlot(used[index]);
+    FillSlot(slot);
   } else {
-    RefillSlots(startingFromSlot + 1);
-    if (used[index].IsEmpty()) {
-      MoveBubble(/*from=*/used[index + 1], /*to=*/used[index]);
-      RefillSlots(startingFromSlot + 1);  // again, as the slot behind has just lost its bubble
-    }
+    RefillSlots(startingFromSlot + 1);  // first, so that the slot behind has a bubble to give
+    if (slot.IsEmpty()) PullBubbleForward(startingFromSlot);
   }
   ReplaceBubblesOfMissingColors();
+}
+
+/// Fills a slot with the bubble of the slot behind it, which then needs another one.
+void LauncherBubbleHolder::PullBubbleForward(int emptySlot) {
+  const auto index = static_cast<std::size_t>(emptySlot);
+  MoveBubble(/*from=*/slots[index + 1], /*to=*/slots[index]);
+  RefillSlots(emptySlot + 1);
 }
 
 /// Gets a bubble from the hopper for an empty slot.
@@ -277,17 +280,17 @@ void LauncherBubbleHolder::AddBubbleSlot(Immediately immediately) {
   RearrangeLayout(static_cast<int>(UsedSlots()));
 }
 
-/// Called when a special bubble has left its extra slot.
+/// Called when a special bubble has been shot. It was in the first slot, but the last slot is removed, so the
+/// other bubbles move forward.
 void LauncherBubbleHolder::RemoveSpecialBubbleSlot() {
   if (extraSlots < 1) return;
   LauncherBubbleSlot& lastSlot = Slots().back();
   if (lastSlot.IsEmpty())
     lastSlot.ShowVisuals(false);
   else
-    ChangeBubbles(/*reverse=*/false);  // moves the gap that the shot has left from the first slot to the last
+    ChangeBubbles(/*reverse=*/false);  // assigns each bubble to the slot in front of it
   --extraSlots;
-  // The other bubbles glide forward after the turn. MoveBubblesToSlots then also hides the slot.
-  slotWasRemoved = true;
+  slotWasRemoved = true;  // when the bubbles glide forward after the turn, HideRemovedSlot is called
 }
 
 void LauncherBubbleHolder::ShowAllSlots(bool show) {
@@ -329,7 +332,7 @@ void LauncherBubbleHolder::Update() {
     case States::Idle: LoadAddedBubbles(); break;
     case States::AfterDequeueDelay: RefillAfterTurn(); break;
     case States::Reloading:
-    case States::ChangingPositions: MoveBubblesToSlots(); break;
+    case States::ChangingPositions: MoveBubblesTowardsSlots(); break;
     case States::DequeuingAllForLevelEnd: RemoveBubbleForLevelEnd(); break;
   }
 }
@@ -362,21 +365,29 @@ bool LauncherBubbleHolder::IsWaitingForCharger() const {
   return isCharging || (charger->Charged() && !hasLoadedSpecialBubble);
 }
 
-/// Lets the bubbles glide to their slots. The player may shoot when they have arrived.
-void LauncherBubbleHolder::MoveBubblesToSlots() {
-  if (slotWasRemoved) {
-    slotWasRemoved = false;
-    for (LauncherBubbleSlot& unused : std::span(slots).subspan(UsedSlots())) unused.ShowVisuals(false);
-    exchangeDuration.Restart();  // gives the bubbles time to glide to their slots
-    RearrangeLayout(static_cast<int>(UsedSlots()));
-  }
+/// Called in each frame while bubbles glide to their slots. The player may shoot when they have arrived.
+void LauncherBubbleHolder::MoveBubblesTowardsSlots() {
+  if (slotWasRemoved) HideRemovedSlot();
   for (std::size_t i = 0; i < UsedSlots(); ++i) {
-    // After a swap, an empty slot can be in front of a bubble. RefillSlots moves this bubble up.
-    const bool isGapAfterSwap = currentState == States::ChangingPositions && slots[i].IsEmpty();
-    if (isGapAfterSwap) RefillSlots(/*startingFromSlot=*/static_cast<int>(i));
-    slots[i].Update();
+    FillGapAfterSwap(i);
+    slots[i].Update();  // moves its bubble
   }
-  if (!exchangeDuration.Running() && !launchDelay.Running()) currentState = States::Idle;
+  const bool haveArrived = !exchangeDuration.Running() && !launchDelay.Running();
+  if (haveArrived) currentState = States::Idle;
+}
+
+/// Called when the other bubbles begin to glide forward, after RemoveSpecialBubbleSlot.
+void LauncherBubbleHolder::HideRemovedSlot() {
+  slotWasRemoved = false;
+  for (LauncherBubbleSlot& unused : std::span(slots).subspan(UsedSlots())) unused.ShowVisuals(false);
+  exchangeDuration.Restart();  // gives the bubbles time to glide to their slots
+  RearrangeLayout(static_cast<int>(UsedSlots()));
+}
+
+/// A swap can leave an empty slot in front of a bubble. Moves this bubble forward.
+void LauncherBubbleHolder::FillGapAfterSwap(std::size_t slot) {
+  const bool wasSwapped = currentState == States::ChangingPositions;
+  if (wasSwapped && slots[slot].IsEmpty()) RefillSlots(/*startingFromSlot=*/static_cast<int>(slot));
 }
 
 // ---- a won level

@@ -75,6 +75,7 @@ class LauncherBubbleHolder : public Vexo::SceneBehaviour, public IGameplayCompon
   std::size_t UsedSlots() const { return std::size_t(basicBubbleSlotAmount + extraSlots); }
   bool CurrentlyChangingPositions() { return exchangeDuration.Running() && launchDelay.Running(); }
   bool CurrentlyReloading() const;
+  void PullBubbleForward(int emptySlot);
   void FillSlot(LauncherBubbleSlot& slot);
   void EndLaunchDelay();
   void ReplaceBubblesOfMissingColors();
@@ -85,7 +86,9 @@ class LauncherBubbleHolder : public Vexo::SceneBehaviour, public IGameplayCompon
   void LoadAddedBubbles();
   void RefillAfterTurn();
   bool IsWaitingForCharger() const;
-  void MoveBubblesToSlots();
+  void MoveBubblesTowardsSlots();
+  void HideRemovedSlot();
+  void FillGapAfterSwap(std::size_t slot);
   void RemoveBubbleForLevelEnd();
 
   std::vector<LauncherBubbleSlot> slots{5};
@@ -105,7 +108,7 @@ class LauncherBubbleHolder : public Vexo::SceneBehaviour, public IGameplayCompon
   int currentlyDisplayedAmountOfSlots = -1;
   bool initialized = false;
   bool specialPowerIsInHopper = false;  // its bubble had to make room for a power-up
-  bool slotWasRemoved = false;          // MoveBubblesToSlots hides the slot
+  bool slotWasRemoved = false;          // but HideRemovedSlot hasn't been called yet
 };
 
 }  // namespace QIV::Gameplay::LauncherComponents

@@ -23,7 +23,8 @@ void LauncherBubbleSlot::Clear() {
   ILaunchableBubble* oldBubble = bubble;
   bubble = nullptr;  // before Despawn, whose listeners may look at this slot
   if (oldBubble) oldBubble->Despawn();
-  shotOfThree = useAlternativePosition = false;
+  shotOfThree = false;             // the next bubble is shot alone
+  useAlternativePosition = false;  // the layout for up to three slots
   positionBeforeExchange = scaleBeforeExchange = Vec3(0);
   exchangeDuration->Reset(/*restartDirectly=*/false);
   if (slotVisuals) slotVisuals->SetActive(false);
@@ -75,13 +76,13 @@ Vec3 LauncherBubbleSlot::TargetPosition() const {
 /// Moves the slot to its alternative position or back. `progress` is the fraction of the way.
 void LauncherBubbleSlot::PlaceBetweenLayouts(float progress, bool towardsAlternative) {
   useAlternativePosition = towardsAlternative;
-  Engine::SceneObject* slotObject = bubbleTransform.Get();  // the bubble isn't part of it
+  Engine::SceneObject* slotObject = Anchor();  // the bubble isn't its child, so it is moved separately
   if (!slotObject || !alternativePosition) return;
   const Vec3 alternative = alternativePosition->GetTransform().Position();
   const Vec3 position = towardsAlternative ? glm::mix(bubblePosition, alternative, progress)
                                            : glm::mix(alternative, bubblePosition, progress);
   slotObject->GetTransform().SetPosition(position);
-  // When the slot moves back to its normal position, Update moves the bubble.
+  // On the way back, the bubble is already gliding to its normal position: Update moves it.
   if (towardsAlternative && bubble) bubble->BubbleObject().GetTransform().SetPosition(position);
 }
 

@@ -157,7 +157,7 @@ void GameplayService::ActivateGameplayEnvironment() {
 /// The part of a level's start that a restart repeats.
 void GameplayService::BeginLevel(bool restart) {
   Engine::Input::SetMultiTouch(false);  // a thumb at the edge of a phone must not disturb the aim
-  desperateBuyCounter = 0;
+  desperateBuyCounter = 0;              // how often the player has paid to continue this level
   levelStartTime = Vexo::DateUtilities::GetCurrentTimestamp();
   onLevelStarted.CallListeners();
   Audio::PlaySound(AudioActionNames::PlayGameStartSound);
@@ -172,7 +172,7 @@ void GameplayService::BeginLevel(bool restart) {
   StartCountingProgress();
   launcher->Initialize();
   launcher->OnLaunched().RegisterOnce(Listen<&GameplayService::AnnounceFirstShot>(this));
-  wonLevelIsGranted = false;
+  rewardsAreGranted = false;
   state = States::Playing;
   ui->Inject(setup.level->LevelSeedInfo());  // the cheat menu shows the seed
   host->LevelBegan({.level = setup.level, .mode = gameplayMode, .restart = restart});

@@ -144,6 +144,8 @@ class GameplayService : public Vexo::SceneBehaviour,
   void EndCelebration() { LevelEndCelebrationEnded(/*won=*/true); }
   void LevelEndCelebrationEnded(bool won);
   void CelebrateAndGrantWin();
+  void PrepareCelebration();
+  void DropBubblesOfWonLevel();
   void GrantWinOnPause(bool paused);
   void EndLostLevel();
   void ShowResultAfterBanner(Vexo::UIContainer* banner);
@@ -183,7 +185,7 @@ class GameplayService : public Vexo::SceneBehaviour,
   Engine::Ref<GameplayEnvironment> activeGameplayEnvironment;
   Vexo::Fresh<int> currentTurn{0}, comboChainLength{0};
   bool desperateBuyIsPending = false;
-  bool wonLevelIsGranted = false;
+  bool rewardsAreGranted = false;  // for winning this level
 
   // Data for the LevelReport:
   std::int64_t levelStartTime = 0;

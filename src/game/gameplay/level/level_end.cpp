@@ -17,6 +17,7 @@ void GameplayService::CheckLevelAfterTurn(int) { CheckLevelEndConditions(/*after
 /// the level is won, goes on, or is out of bubbles.
 void GameplayService::CheckLevelEndConditions(bool afterSacrifice) {
   if (currentTurn.Value() <= 0 || state != States::Playing) return;  // ClearLevel sets the turn to 0
+  // A launcher that isn't initialized looks empty, but it is still going to get its bubbles.
   const bool hasBubbles = !launcher->Initialized() || !launcher->IsEmpty();
   if (objectiveTracker.ObjectiveComplete())
     onLevelEnded.CallListeners(/*won=*/true);
@@ -26,16 +27,16 @@ void GameplayService::CheckLevelEndConditions(bool afterSacrifice) {
     LastBubbleIsGone(afterSacrifice);
 }
 
-/// Offers more bubbles, unless the charge bar is full or may still become full. Then the player gets its
-/// special bubble first.
+/// Called when the player has no bubbles left. A full charge bar gives a special bubble. Otherwise, the
+/// player is offered more bubbles. `afterSacrifice` is only passed on to the listeners.
 void GameplayService::LastBubbleIsGone(bool afterSacrifice) {
   Charger& charger = *ui->Charger();
   if (charger.Charged())
     LoadSpecialBubble();
-  else if (charger.WillBeChargedThisTurn())
+  else if (charger.WillBeChargedThisTurn())  // this may still fill the bar
     charger.OnGotAllChargeOfThisRound.RegisterOnce(Listen<&GameplayService::CheckAfterCharging>(this));
   else
-    onHopperIsEmpty.CallListeners(afterSacrifice);  // calls OfferBubblesSoon
+    onHopperIsEmpty.CallListeners(afterSacrifice);  // OfferBubblesSoon listens
 }
 
 /// Called when the last charge link has arrived, which may have filled the bar.
@@ -217,15 +218,21 @@ void GameplayService::LevelEndCelebrationEnded(bool won) {
 /// Lets the celebration begin when the last bubbles have dropped. Grants the win before that, so that a kill
 /// during the celebration loses nothing. Called earlier if the game is paused or quit.
 void GameplayService::CelebrateAndGrantWin() {
-  if (state != States::Won || wonLevelIsGranted) return;
-  wonLevelIsGranted = true;
-  // Despite its name, only prepares the celebration.
-  endLevelCelebration->Celebrate(hopper->RemainingBubbles(), setup.level->AvailableBubbleColors());
-  // The rack listens, and lets its last bubbles fall. Each of them earns its points when it begins to fall,
-  // so the score is final after this call.
-  onLevelEndAnimationStart.CallListeners(/*won=*/true);
+  if (state != States::Won || rewardsAreGranted) return;
+  rewardsAreGranted = true;
+  PrepareCelebration();
+  DropBubblesOfWonLevel();  // before GrantWin, because they earn the last points
   host->GrantWin(MakeResult());
 }
+
+/// Despite its name, Celebrate only prepares the celebration. It begins when the last bubble has fallen.
+void GameplayService::PrepareCelebration() {
+  endLevelCelebration->Celebrate(hopper->RemainingBubbles(), setup.level->AvailableBubbleColors());
+}
+
+/// The rack listens, and lets its last bubbles fall. Each of them earns its points when it begins to fall, so
+/// the score is final after this call.
+void GameplayService::DropBubblesOfWonLevel() { onLevelEndAnimationStart.CallListeners(/*won=*/true); }
 
 void GameplayService::GrantWinOnPause(bool paused) {
   if (paused) CelebrateAndGrantWin();

@@ -120,7 +120,7 @@ void Score::Praise(int comboChainLength) {
   // By design, the last entry of swipeScorePositions isn't used.
   const int positions = static_cast<int>(swipeScorePositions.size()) - 1;
   if (!praise || *praise >= swipeScorePools.size() || positions < 1) return;
-  int position = Engine::Random::Visuals().Int(0, positions);
+  int position = Engine::Random::Visuals().Int(0, positions);  // less than `positions`
   if (position == lastPosition && positions > 1) position = (position + 1) % positions;
   lastPosition = position;
   const auto& place = swipeScorePositions[static_cast<std::size_t>(position)];

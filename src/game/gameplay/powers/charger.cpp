@@ -34,7 +34,7 @@ int ChargerSettings::GetProperChargeAmount(ExecutedTurnAction reason) const {
     case ExecutedTurnAction::DropByWinningGame: return chargeAmountForDroppingByWon;
     case ExecutedTurnAction::DropByMatch: return chargeAmountForDroppingByMatch;
     case ExecutedTurnAction::None:
-    case ExecutedTurnAction::WonGame: break;
+    case ExecutedTurnAction::WonGame: break;  // its bubbles have the reason DropByWinningGame
   }
   return 0;
 }
@@ -264,14 +264,19 @@ void Charger::ChargeBarTapped() {
 void Charger::SendChargeOfSacrifice() {
   const bool cheats = Engine::App::DebugBuild() && Engine::Settings::Int(cheatFullCharge) >= 1;
   const int amount = cheats ? fullChargeAmount : ChargeOfSacrifice();
-  // Lets the launcher load its next bubble before the charge has arrived. The first charge link that arrives
-  // resets this, so it must stay false if no link starts.
-  sacrificeWasMade = amount > 0;
+  // While this is true, the launcher loads its next bubble without waiting for the charge. The first charge
+  // link that arrives resets it, so it must stay false if no link starts.
+  const bool linksWillStart = amount > 0;
+  sacrificeWasMade = linksWillStart;
   onBubbleGotSacrificed.CallListeners();
   animator->SetTrigger(tapTrigger);
   const Engine::Vec3 from = launcher->FirstBubblePosition()->GetTransform().Position();
   for (int i = 0; i < amount; ++i) StartChargeLink(from, /*charge=*/1);
-  const bool willBeFull = chargeAmount + amount >= fullChargeAmount;
+  EndTurnOfSacrifice(/*willBeFull=*/chargeAmount + amount >= fullChargeAmount);
+}
+
+/// `willBeFull` tells whether the sacrifice fills the charge bar.
+void Charger::EndTurnOfSacrifice(bool willBeFull) {
   if (sacrificeEndsTurn) rack->EndTurnAfterSacrifice();
   // The sacrificed bubble may have been the last one. This doesn't matter if the bar will be full, because
   // the player then gets its special bubble.

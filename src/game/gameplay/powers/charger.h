@@ -94,6 +94,7 @@ class Charger : public Vexo::SceneBehaviour, public ICharger {
   void SendChargeOf(IBubble* bubble);
   void SendChargeOfDroppedBubble(IBubble* bubble);
   void SendChargeOfSacrifice();
+  void EndTurnOfSacrifice(bool willBeFull);
   void StartChargeLink(Engine::Vec3 from, int charge);
   void ChargeLinkArrived(Engine::SceneObject*, Engine::Tracked* particle, Engine::Tracked* chargeHolder);
   void Charge(int amount);

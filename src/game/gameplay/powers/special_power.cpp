@@ -24,12 +24,13 @@ static auto LaunchListener(SpecialPower* power) {
       power);
 }
 
-/// From now on, the listeners of OnSpecialBubbleGotUsedWithInfo are called for each launched bubble.
-static void StartReportingLaunches(IGameplayService& level) {
+/// From now on, Deactivate(BubbleInformation) is called for each launched bubble. It listens to
+/// OnSpecialBubbleGotUsedWithInfo.
+static void StartWatchingShots(IGameplayService& level) {
   level.Launcher()->OnLaunchedWithInfo().RegisterListener(
       level.OnSpecialBubbleGotUsedWithInfo().CachedAction_CallListeners());
 }
-static void StopReportingLaunches(IGameplayService& level) {
+static void StopWatchingShots(IGameplayService& level) {
   level.Launcher()->OnLaunchedWithInfo().DeregisterListener(
       level.OnSpecialBubbleGotUsedWithInfo().CachedAction_CallListeners());
 }
@@ -78,16 +79,14 @@ void SpecialPowerBubble::Activate(Charger* chargeBar) {
   ILaunchableBubble* bubble =
       gameplayService->BubblePool().GetBubble(&specialBallBubbleData, chargeBar->WorldPosition()).bubble;
   Engine::Require(bubble, "the pool has no bubble for this special power");
-  // Calls Deactivate(BubbleInformation) for each launch. It uses up the charge when the special bubble is
-  // shot.
-  StartReportingLaunches(*gameplayService);
+  StartWatchingShots(*gameplayService);  // the charge is used up when the special bubble is shot
   launcher->SpecialBubbleOverride(bubble, {.shootThree = shootThree, .allowSwapping = true, .addSlot = true});
 }
 
 void SpecialPowerBubble::Deactivate() {
   if (!Initialized()) return;
   launcher->ResumeNormalBehaviourAfterSpecialOverride();
-  StopReportingLaunches(*gameplayService);
+  StopWatchingShots(*gameplayService);
   SpecialPower::Deactivate();
 }
 

@@ -83,18 +83,28 @@ void HexCircle::EnterNextRing() {
 
 /// Don't change the order, because it decides how wheels turn, and which fields are chosen at random.
 void HexCircle::AddRingAroundCenter() {
-  constexpr int corners = 6;
   lists->isInRing.assign(static_cast<std::size_t>(RingLength()), false);
-  // Each side includes the corners at both of its ends. So after the first side, AddSide refuses the second
-  // one, whose first corner is already in the list. In this way, it adds every second side.
-  for (int corner = 0; corner < corners; ++corner) AddSide(corner * SideLength(), /*direction=*/1);
-  // Adds the sides between them in the other direction, without their corners.
-  for (int corner = 0; corner < corners; ++corner) {
-    const int position = corner * SideLength();
-    if (FieldOnRing(position)) AddSide(position - 1, /*direction=*/-1);
-  }
+  AddEverySecondSide();
+  AddSidesBetween();
   // Adds what is left where the edge of the rack has cut off some corners.
   for (int position = 0; position < RingLength(); ++position) AddField(position);
+}
+
+/// Adds three sides of the hexagon, clockwise, with the corners at both of their ends.
+void HexCircle::AddEverySecondSide() {
+  for (int corner = 0; corner < RingLength(); corner += SideLength()) {
+    // Not true if the edge of the rack has cut off the previous side. Then this side is added, too.
+    const bool endsPreviousSide = lists->isInRing[static_cast<std::size_t>(corner)];
+    if (!endsPreviousSide) AddSide(corner, /*direction=*/1);
+  }
+}
+
+/// Adds the other three sides, anticlockwise, without their corners.
+void HexCircle::AddSidesBetween() {
+  for (int corner = 0; corner < RingLength(); corner += SideLength()) {
+    const bool isCornerInRack = FieldOnRing(corner) != nullptr;
+    if (isCornerInRack) AddSide(/*firstPosition=*/corner - 1, /*direction=*/-1);
+  }
 }
 
 bool HexCircle::HasNextRing() const {

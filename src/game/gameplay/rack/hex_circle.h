@@ -69,6 +69,8 @@ class HexCircle {
   HexCircle(RackHexField& center, int minRadius, int maxRadius);
   void EnterNextRing();
   void AddRingAroundCenter();
+  void AddEverySecondSide();
+  void AddSidesBetween();
   bool HasNextRing() const;
   bool RingIsFinished() const { return nextInRing == lists->ring.size(); }
   // The ring number `radius` has six sides of `radius - 1` steps, because ring 1 is only the centre.

@@ -9,8 +9,8 @@ using Engine::Vec2, Engine::Vec3;
 using HexOrientation::Direction;
 
 namespace {
-/// Returns the free neighbour of `hitField` on the side where the shot is. It may also return null or an
-/// occupied field.
+/// Returns the neighbour of `hitField` on the side where the shot is, and prefers a free one. In a crowded
+/// corner, returns an occupied field or null.
 RackHexField* NeighbourTowardsShot(const RackHexField& hitField, Vec2 shotPosition, Vec2 flightDirection) {
   const Vec2 hitPosition(hitField.GetTransform().Position());
   const float length = glm::length(flightDirection);
@@ -18,6 +18,7 @@ RackHexField* NeighbourTowardsShot(const RackHexField& hitField, Vec2 shotPositi
   // Prefers the side that the shot would touch if it flew on for a moment.
   const Vec2 positionAhead = shotPosition + unitDirection * (0.5f * hitField.SideLength());
   const Direction preferred = HexOrientation::ToDirection(positionAhead - hitPosition);
+  // Despite its name, GetFreeNeighbour returns an occupied neighbour if it finds no free one.
   return hitField.GetFreeNeighbour(shotPosition - hitPosition, preferred);
 }
 
@@ -53,13 +54,13 @@ RackHexField* NearestFreeFieldInTopRow(const Rack& rack, int column, int nearerS
 RackHexField* FieldBesideHit(const RackHexField& hitField, Vec3 position, Vec2 flightDirection) {
   RackHexField* target = NeighbourTowardsShot(hitField, Vec2(position), flightDirection);
   const bool isAtLeftWall = hitField.Column() == 0;
+  // Elsewhere, FieldForShot replaces an occupied target by the nearest free field.
   if (IsFree(target) || !isAtLeftWall) return target;
-  // There is no room between the bubble at the left wall and this wall. So the shot settles on its other
-  // side. At the right wall, FieldForShot searches for the nearest free field instead.
   const bool isShotAbove = position.y > hitField.GetTransform().Position().y;
-  const RackHexField* fieldAtWall = OccupiedFieldAtLeftWall(hitField, isShotAbove);
-  if (!fieldAtWall) return target;
-  return fieldAtWall->Neighbour(isShotAbove ? Direction::UpRight : Direction::DownRight);
+  const RackHexField* occupiedField = OccupiedFieldAtLeftWall(hitField, isShotAbove);
+  if (!occupiedField) return target;
+  // The shot doesn't fit between the bubble in this field and the wall, so it settles to the bubble's right.
+  return occupiedField->Neighbour(isShotAbove ? Direction::UpRight : Direction::DownRight);
 }
 
 RackHexField* FieldInTopRow(const Rack& rack, Vec3 position) {

@@ -94,9 +94,10 @@ void Rack::Initialize(RackData& data, const BubbleColorTypeConverter& levelConve
   onInitialized.CallListeners();            // for everything outside the rack
 }
 
+/// Fills the rack with the fields and bubbles of a level.
 void Rack::BuildRows(RackData& data, const BubbleColorTypeConverter& levelConverter) {
   lowestNotEmptyRow = -1;
-  const int lowestRowWithoutGap = randomizer.Initialize(data, levelConverter);
+  const int lowestRowWithoutGap = randomizer.Initialize(data, levelConverter);  // builds the rows
   // All bubbles of the chosen row are connected to the top. So a bubble that is connected to this row can't
   // be loose, and searches for loose bubbles needn't go further up.
   rowConnectedToTop.Reset();
@@ -153,14 +154,13 @@ void Rack::BubbleDespawnedInFlight(IBubble*) {
   --turn.variables.bubblesInFlight;
   onBubbleGotDespawnedMidFlight.CallListeners();
   if (turn.variables.bubblesInFlight > 0) return;
-  // Other bubbles of the same shot have reached the rack. The turn goes on when they have glided into their
-  // fields.
-  if (!turn.placedBubbles.empty()) {
+  const bool othersHaveHitRack = !turn.placedBubbles.empty();  // of the same shot
+  if (othersHaveHitRack) {
     turn.state = State::WaitingForNewBubbleToLerpIntoPosition;
-    if (turn.variables.bubblesLerping <= 0) NotifyNeighboursOfShot();
-    return;
+    StartEffectsIfShotHasSettled();
+  } else {
+    turn.state = State::ResolvingTurn;  // Update then ends the turn
   }
-  turn.state = State::ResolvingTurn;  // nothing has reached the rack, so Update goes on to end the turn
 }
 
 /// Called when a shot has hit the bubble of `hitField` or, if that is null, the top of the rack.
@@ -229,8 +229,8 @@ void Rack::UpdateRowConnectedToTop(const RackHexField& changedField, bool wasSho
 
 /// Called when a bubble that wasn't shot has appeared in the field.
 void Rack::AnnounceNewBubble(RackHexField& field, SpawningState spawningState) {
-  // The neighbours of a shot get the first notification before its match, and the second one after it. Only
-  // shots are matched, so here both follow at once.
+  // Some bubbles react to a new neighbour before it is matched, and others after that. Only shots are
+  // matched, so here both are notified at once.
   field.NotifyNeighboursAboutTheNewBubbleAfterLerpingIntoPosition(spawningState);
   field.NotifyNeighboursAboutNewlyAssignedBubble(turn.resolutionStepNumber, spawningState);
   UpdateLowestNotEmptyRow();
@@ -257,13 +257,18 @@ void Rack::GlideIntoField(IBubble* shot, RackHexField& target) {
 
 void Rack::BubbleFinishedGliding(IBubble*) {
   --turn.variables.bubblesLerping;
-  if (turn.state == State::WaitingForNewBubbleToLerpIntoPosition && turn.variables.bubblesLerping <= 0)
-    NotifyNeighboursOfShot();
+  StartEffectsIfShotHasSettled();
 }
 
-/// Tells the bubbles around the shot that it has arrived. The effects that this starts must finish before the
-/// rack looks for matches.
-void Rack::NotifyNeighboursOfShot() {
+/// Continues the turn when all bubbles of the shot have glided into their fields.
+void Rack::StartEffectsIfShotHasSettled() {
+  if (turn.state == State::WaitingForNewBubbleToLerpIntoPosition && turn.variables.bubblesLerping <= 0)
+    StartEffectsOfShot();
+}
+
+/// Tells the bubbles around the shot that it has arrived, which may start effects. When these have finished,
+/// the turn goes on with the matches.
+void Rack::StartEffectsOfShot() {
   turn.state = State::EffectsPending;
   for (std::size_t i = 0; i < turn.placedBubbles.size(); ++i)
     turn.placedBubbles[i].field->NotifyNeighboursAboutTheNewBubbleAfterLerpingIntoPosition(
@@ -313,12 +318,12 @@ void Rack::CheckPendingEffects() {
   if (turn.state == State::EffectsPending)
     MatchPlacedBubbles();
   else if (turn.state == State::ResolvingTurn)
-    CheckThatTurnResolvesCompletelyOnceReady();  // goes on if all matched bubbles have popped
+    ContinueIfAllMatchesHavePopped();
 }
 
 /// Looks for matches around the bubbles of the shot, and pops them.
 void Rack::MatchPlacedBubbles() {
-  // The turn can't go on while this is above 0.
+  // Protects the loop below: while bubbles are still to be matched, nothing can continue the turn.
   turn.variables.bubblesResolving = static_cast<int>(turn.placedBubbles.size());
   turn.state = State::ResolvingTurn;
   for (std::size_t i = 0; i < turn.placedBubbles.size(); ++i) {
@@ -327,7 +332,7 @@ void Rack::MatchPlacedBubbles() {
   }
   turn.placedBubbles.clear();
   UpdateLowestNotEmptyRow();
-  CheckThatTurnResolvesCompletelyOnceReady();  // goes on if nothing was matched
+  ContinueIfAllMatchesHavePopped();  // at once if there was no match
 }
 
 /// If the field's bubble and its cluster are a match, removes them. Then notifies this bubble and those
@@ -345,7 +350,7 @@ void Rack::CheckThatTurnResolvesCompletelyOnceReady() {
 
 void Rack::DropAndStartComponents() {
   turn.matchedBubblesToPop = 0;  // a sacrifice ends the turn without waiting for them
-  DropLooseBubbles(/*isEndOfTurn=*/false);
+  DropLooseBubbles();
   colors.UpdateVisible();
   turn.resolveComponentsIndex = static_cast<int>(hexFields.size()) - 1;
   turn.state = State::ResolvingBubbleComponents;
@@ -358,7 +363,7 @@ void Rack::ResolveBubbleComponents() {
     if (!FieldAt(turn.resolveComponentsIndex).ResolveBubbleComponents()) return;
     --turn.resolveComponentsIndex;
   }
-  DropLooseBubbles(/*isEndOfTurn=*/true);
+  DropLooseBubblesAtEndOfTurn();
   BubbleComponentsCompletelyResoloved();
 }
 
@@ -428,14 +433,17 @@ std::string Rack::DescribeWaits() const {
 
 /// Called at the end of a level. After a lost level, the bubbles stay.
 void Rack::DropAllRemainingBubbles(bool won) {
-  if (won) {
-    if (turn.state != State::Idle) Engine::Log::Error("Dropping all remaining bubbles while Rack isn't idle");
-    turn.state = State::RemainingBubblesAreDropping;
-    for (RackHexField* field : hexFields) field->Drop(ExecutedTurnAction::WonGame);
-    // Drop has counted these bubbles. The counter was 0 before, because it is reset at the end of each turn.
-    turn.bubblesStillDropping += turn.variables.bubblesDropped;
-  }
+  if (won) DropBubblesOfWonLevel();
   OnBubblesDroppedAfterWinGame.CallListeners();  // despite its name, also after a lost level
+}
+
+/// FinishWonLevelDrop is called when the last of these bubbles has left the screen.
+void Rack::DropBubblesOfWonLevel() {
+  if (turn.state != State::Idle) Engine::Log::Error("Dropping all remaining bubbles while Rack isn't idle");
+  turn.state = State::RemainingBubblesAreDropping;
+  for (RackHexField* field : hexFields) field->Drop(ExecutedTurnAction::WonGame);
+  // Drop has counted the bubbles of this new turn in `bubblesDropped`.
+  turn.bubblesStillDropping += turn.variables.bubblesDropped;
 }
 
 void Rack::FinishWonLevelDrop() {

@@ -183,12 +183,14 @@ class Rack : public Vexo::SceneBehaviour,
   void AnnounceNewBubble(RackHexField& field, SpawningState spawningState);
   void ScrollAgain();
   void BubbleFinishedGliding(IBubble* bubble);
-  void NotifyNeighboursOfShot();
+  void StartEffectsIfShotHasSettled();
+  void StartEffectsOfShot();
   void ForgetFinishedEffects();
   void CheckPendingEffects();
   void MatchPlacedBubbles();
   void PopIfMatched(RackHexField& field);
   void CheckThatTurnResolvesCompletelyOnceReady();
+  void ContinueIfAllMatchesHavePopped() { CheckThatTurnResolvesCompletelyOnceReady(); }
   void DropAndStartComponents();
   void ResolveBubbleComponents();
   void BubbleComponentsCompletelyResoloved();
@@ -196,11 +198,14 @@ class Rack : public Vexo::SceneBehaviour,
   void PlaySoundIfMissed() const;
   void ScrollWhenSettled();
   void DropAllRemainingBubbles(bool won);
+  void DropBubblesOfWonLevel();
   void FinishWonLevelDrop();
 
   // matches, destruction, drops
   RackHexField& FieldAt(int index) const { return *hexFields[static_cast<std::size_t>(index)]; }
-  void DropLooseBubbles(bool isEndOfTurn);
+  void DropLooseBubbles();
+  void DropLooseBubblesAtEndOfTurn();
+  void UpdateFieldsAfterDropping();
   void UpdateClustersOfChangedFields();
   void RecheckConnectionsBeforeDropping();
   void RecheckNewBubbles();
@@ -210,6 +215,7 @@ class Rack : public Vexo::SceneBehaviour,
   bool CountsForObjective(const IBubble& bubble, const RackHexField& field) const;
   void ListenToMatchedBubble(IBubble& bubble, RackHexField& formerField);
   void MatchedBubbleWaitsToPop(IBubble* bubble);
+  void StartMatchSoundOnce();
   void ObjectiveBubblePopped(RackHexField* formerField, IBubble* bubble);
   void MatchedBubbleDespawned(RackHexField* formerField, IBubble* bubble);
   void ReportToObjective(BubbleType type, Engine::SceneObject& bubble, const RackHexField& formerField);
@@ -218,6 +224,8 @@ class Rack : public Vexo::SceneBehaviour,
   void AddScore(const IBubble& bubble, ScoreReason reason, float delay);
   void TriggerScore();
   void UpdateTopRowClearCount();
+  int FindLowestNotEmptyRow() const;
+  void KeepEmptyRowBelowBubbles();
 
   // ---- set up by content
   Engine::Ref<HexFieldTemplatePool> hexFieldTemplatePool;

@@ -67,16 +67,23 @@ void Rack::ObjectiveBubblePopped(RackHexField* formerField, IBubble* bubble) {
 }
 
 /// Called when a matched bubble starts to wait until it pops. The further it is from the shot, the longer it
-/// waits, and the later its score is shown. The first of these bubbles also starts the sound of the match.
+/// waits, and the later its score is shown.
 void Rack::MatchedBubbleWaitsToPop(IBubble* bubble) {
-  const bool isFirstOfMatch = !turn.matchHasBegun;
-  turn.matchHasBegun = true;
-  // While oil still hides a matched bubble, the sound is postponed to the end of the turn.
-  if (isFirstOfMatch && !turn.postponeSound)
-    OnBubblesMatchedSound.CallListeners(static_cast<int>(turn.matchedBubblesInformation.size()));
+  StartMatchSoundOnce();
   const float distance = glm::distance(turn.positionOfLastHit, PositionOf(*bubble));
   AddScore(*bubble, ScoreReason::Match, distance * GlobalBubbleComponentSettings::MatchDelay());
   TriggerScore();  // reports the score that AddScore has noted
+}
+
+/// Called for each bubble of a match. Only the first one starts the sound.
+void Rack::StartMatchSoundOnce() {
+  if (turn.matchHasBegun) return;
+  turn.matchHasBegun = true;
+  // While oil still hides a matched bubble, the sound is postponed to the end of the turn.
+  if (turn.postponeSound) return;
+  // The list is complete: all bubbles of a match are added to it before the first one starts to wait.
+  const auto matchedBubbles = static_cast<int>(turn.matchedBubblesInformation.size());
+  OnBubblesMatchedSound.CallListeners(matchedBubbles);
 }
 
 /// The counter can already be 0, because it is reset when the player quits the level.
@@ -155,16 +162,27 @@ void Rack::DroppedBubbleDespawned(IBubble* bubble) {
   ScrollWhenSettled();
 }
 
-/// Drops all bubbles that nothing holds any more. At the end of a turn, also checks the bubbles that
-/// have become see-through ("ghosting") or solid again in this turn.
-void Rack::DropLooseBubbles(bool isEndOfTurn) {
+/// Called when all matches have popped. Drops the bubbles that nothing holds any more.
+void Rack::DropLooseBubbles() {
   const ExecutedTurnAction reason = turn.variables.CurrentExecutedTurnAction();
-  // Searches for loose bubbles go up to a row that is surely connected to the top. While bubbles start or
-  // stop ghosting, this is a higher row than usual.
-  if (isEndOfTurn) rowConnectedToTop.RestoreRowBeforeGhosting();
   RecheckConnectionsBeforeDropping();
   DropDisconnectedBubbles(reason);
-  if (isEndOfTurn) DropLooseGhosts(reason);
+  UpdateFieldsAfterDropping();
+}
+
+/// Called when the special bubbles have acted. Also drops loose bubbles that have become see-through
+/// ("ghosting") or solid again in this turn.
+void Rack::DropLooseBubblesAtEndOfTurn() {
+  const ExecutedTurnAction reason = turn.variables.CurrentExecutedTurnAction();
+  // Searches for loose bubbles end at this row. Bubbles that have switched ghosting in this turn moved it up.
+  rowConnectedToTop.UndoTemporaryMove();
+  RecheckConnectionsBeforeDropping();
+  DropDisconnectedBubbles(reason);
+  DropLooseGhosts(reason);
+  UpdateFieldsAfterDropping();
+}
+
+void Rack::UpdateFieldsAfterDropping() {
   UpdateClustersOfChangedFields();
   UpdateLowestNotEmptyRow();
 }
@@ -182,7 +200,7 @@ void Rack::DropLooseGhosts(ExecutedTurnAction reason) {
     FieldAt(turn.ghostingFieldsToCheck[i]).CheckGostingBubbleAfterDropping(reason);
   DropDisconnectedBubbles(reason);  // a dropped bubble may have held other ghosting bubbles
   turn.ghostingFieldsToCheck.Clear();
-  rowConnectedToTop.RestoreRowBeforeGhosting();  // the checks may have moved the row
+  rowConnectedToTop.UndoTemporaryMove();  // the checks may have moved the row
 }
 
 /// Bubbles that have appeared or moved in this turn may be loose. They may also hold bubbles that were loose
@@ -213,7 +231,7 @@ void Rack::DropDisconnectedBubbles(ExecutedTurnAction reason) {
 }
 
 int Rack::ReportTemporarilyGhostingBubble(int row) {
-  rowConnectedToTop.BubbleSwitchesGhosting(row);
+  rowConnectedToTop.MoveAboveTemporarily(row);
   return AdvanceResolutionStep();
 }
 

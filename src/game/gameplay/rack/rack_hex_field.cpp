@@ -68,7 +68,7 @@ void RackHexField::Despawned() {
   node.Clear();
   neighbours.fill(nullptr);
   anchors.clear();
-  ForgetArrival();
+  ForgetHowBubbleArrived();
   highlighted = false;
 }
 
@@ -109,7 +109,8 @@ RackHexField* RackHexField::GetFreeNeighbour(Vec2 vector, Direction preferred, D
   if (toAvoid != Direction::Undefined) return nullptr;
   const Direction secondBest = HexOrientation::ToDirection(vector, up, preferred, /*toAvoid=*/best);
   if (IsFree(Neighbour(secondBest))) return Neighbour(secondBest);
-  return Neighbour(HexOrientation::Turned(best, 1));  // the next one clockwise, even if it isn't free
+  const Direction lastResort = HexOrientation::Turned(best, /*steps=*/1);  // clockwise
+  return Neighbour(lastResort);  // the caller checks whether it is free
 }
 
 // ---- the bubble
@@ -177,16 +178,17 @@ IBubble* RackHexField::TakeCurrentBubbleOutAndTreatAsDestruction() {
 
 bool RackHexField::DestroyBubble(bool triggerMatchedParticles) {
   if (!currentBubble) return false;
-  // A big bubble covers several fields. Destroyed empties all but one of them, and sets this to the last one.
-  RackHexField* lastField = this;
-  IBubble* destroyed = currentBubble->Destroyed(lastField, triggerMatchedParticles);
+  // If this field is part of a big bubble, Destroyed empties all fields of this bubble but one, and changes
+  // `fieldToEmpty` to that one.
+  RackHexField* fieldToEmpty = this;
+  IBubble* destroyed = currentBubble->Destroyed(fieldToEmpty, triggerMatchedParticles);
   if (!destroyed) return false;
   // Each change of the rack starts a new resolution step. Searches for loose bubbles then know that their
   // earlier results are outdated.
   const int newResolutionStep =
-      rack->BubbleWasDestroyed(lastField->row, *destroyed, *this, /*changeScoreAndObjective=*/true);
-  lastField->RemoveBubble(newResolutionStep, {.findLooseNeighbours = true});
-  UpdateClusterAfterDropping(*lastField);
+      rack->BubbleWasDestroyed(fieldToEmpty->row, *destroyed, *this, /*changeScoreAndObjective=*/true);
+  fieldToEmpty->RemoveBubble(newResolutionStep, {.findLooseNeighbours = true});
+  QueueClusterUpdate(*fieldToEmpty);
   return true;
 }
 
@@ -211,13 +213,14 @@ void RackHexField::KeepProtectedBubble() {
 }
 
 void RackHexField::SwitchBubbleGhostingMode(bool on) {
-  // This call starts a new resolution step, so that the searches for loose bubbles don't use earlier results.
+  // Despite its name, this call also reports that a bubble is solid again. It starts a new resolution step,
+  // so that the searches for loose bubbles don't use earlier results.
   const int newResolutionStep = rack->ReportTemporarilyGhostingBubble(row);
   if (on)
     LeaveCluster(newResolutionStep);
   else
     UpdateIsLoose(newResolutionStep);
-  UpdateClusterAfterDropping(*this);
+  QueueClusterUpdate(*this);  // other neighbours match the bubble now
   // At the end of the turn, the rack drops the bubble if nothing holds it any more.
   rack->FieldWithGhostingBubbleNeedsCheckingAfterDropping(*this);
 }
@@ -237,16 +240,18 @@ void RackHexField::JoinCluster(int id) {
   const int oldID = clusterID;
   clusterID = id;
   if (id == oldID || !rack) return;
-  // A big bubble covers several fields, but its cluster counts it only once, in its centre.
-  const bool isCounted = !currentBubble || !currentBubble->IsProxy();
+  const bool isCounted = CountsForClusterSize();
   if (isCounted) rack->Clusters().GrowCluster(id, 1);
   const bool hadCluster = oldID != ClusterInfo::noCluster;  // false for a new field
   if (hadCluster) {
     RegroupNeighbours(oldID, id);
     if (isCounted) rack->Clusters().ShrinkCluster(oldID, 1);
   }
-  node.ClusterIDChanged(oldID);  // passes on whether something holds the old cluster
+  node.ClusterIDChanged(oldID);  // the new cluster takes over whether something holds the old one
 }
+
+/// A big bubble covers several fields, but only counts once. Its other fields hold proxies.
+bool RackHexField::CountsForClusterSize() const { return !currentBubble || !currentBubble->IsProxy(); }
 
 /// Called when this field has moved to another cluster. Takes all matching neighbours along. Neighbours that
 /// don't match, but belonged to the old cluster, get a new one.
@@ -270,9 +275,9 @@ bool RackHexField::FitsCluster(int id) const {
   return rack->Clusters().CheckIfTypeIsPartOfCluster(id, CurrentBubbleType(), CurrentBubbleStatus());
 }
 
-/// Whether the neighbour's bubble is in the same cluster as this field, but no longer matches it. This
+/// Whether the neighbour's bubble is still in the same cluster as this field, but doesn't match it. This
 /// happens when this field gets another bubble, or when its bubble changes.
-bool RackHexField::MustSeparateFrom(const RackHexField& neighbour) const {
+bool RackHexField::NoLongerMatches(const RackHexField& neighbour) const {
   return neighbour.currentBubble && neighbour.clusterID == clusterID &&
          !rack->Clusters().CheckIfBubblesCouldFormACluster(currentBubble, neighbour.currentBubble);
 }
@@ -286,33 +291,40 @@ void RackHexField::CheckNeighbours(BubbleTypeCounter* counter, bool initialCheck
     RackHexField* neighbour = neighbours[i];
     if (!neighbour || neighbour->clusterID == ClusterInfo::noCluster) continue;
     if (checkedClusters.Contains(neighbour->clusterID)) continue;
-    if (FitsCluster(neighbour->clusterID))
-      JoinCluster(neighbour->clusterID);
-    else if (MustSeparateFrom(*neighbour))
-      neighbour->MoveToNewCluster();
+    JoinOrSeparate(*neighbour);
     checkedClusters.Add(neighbour->clusterID);
   }
-  if (!FitsCluster(clusterID)) {  // it has joined none of its neighbours
+  const bool needsNewCluster = !FitsCluster(clusterID);  // no neighbour matches this field
+  if (needsNewCluster) {
     MoveToNewCluster();
     checkedClusters.Add(clusterID);
   }
   if (counter) CountByType(checkedClusters, rack->Clusters(), *counter);
 }
 
+/// Joins the neighbour's cluster if it matches this field. Otherwise, makes sure that both are in different
+/// clusters.
+void RackHexField::JoinOrSeparate(RackHexField& neighbour) {
+  if (FitsCluster(neighbour.clusterID))
+    JoinCluster(neighbour.clusterID);
+  else if (NoLongerMatches(neighbour))
+    neighbour.MoveToNewCluster();
+}
+
 /// Called when a match has emptied this field. Empty fields that touch each other also form a cluster.
 void RackHexField::JoinEmptyNeighbours() {
   for (const RackHexField* neighbour : neighbours) {
-    if (!neighbour || neighbour->currentBubble || neighbour->clusterID == ClusterInfo::noCluster) continue;
+    const bool isEmpty = neighbour && !neighbour->currentBubble;
+    if (!isEmpty || neighbour->clusterID == ClusterInfo::noCluster) continue;
     JoinCluster(neighbour->clusterID);  // takes all other empty neighbours along
     return;
   }
-  MoveToNewCluster();  // all neighbours hold bubbles
+  MoveToNewCluster();  // there is no cluster of empty fields to join
 }
 
-/// Called when `field` or one of its neighbours has changed. The clusters around it can still change
-/// until the loose bubbles have dropped. Then the field joins the cluster that it matches. Empty fields that
-/// touch each other also form a cluster.
-void RackHexField::UpdateClusterAfterDropping(const RackHexField& field) {
+/// Lets `field` join the cluster that it matches, but only after the loose bubbles have dropped, because this
+/// can still change the clusters around it. Empty fields that touch each other also form a cluster.
+void RackHexField::QueueClusterUpdate(const RackHexField& field) {
   rack->FieldNeedsCheckupAfterDropping(field);
 }
 
@@ -338,15 +350,20 @@ bool RackHexField::RemoveBubble(int resolutionStep, RemoveOptions options) {
   const bool leavesField = !options.ghosting;  // a ghosting bubble only leaves its cluster
   if (leavesField) RemoveCurrentBubble({.despawn = false});
   SplitCluster(oldClusterID);  // before UpdateIsLoose, which stores one result for each cluster
+  UpdateNeighboursAfterRemoval(resolutionStep, options.findLooseNeighbours);
+  BecomeOwnCluster();
+  return true;
+}
+
+/// Called when this field's bubble has left its cluster and, unless it is ghosting, the field.
+void RackHexField::UpdateNeighboursAfterRemoval(int resolutionStep, bool findLooseNeighbours) {
   for (RackHexField* neighbour : neighbours) {
     if (!neighbour) continue;
     if (!neighbour->currentBubble)
-      UpdateClusterAfterDropping(*neighbour);
-    else if (options.findLooseNeighbours)
+      QueueClusterUpdate(*neighbour);  // it forms a cluster with this field if both are empty now
+    else if (findLooseNeighbours)
       neighbour->UpdateIsLoose(resolutionStep);
   }
-  BecomeOwnCluster();
-  return true;
 }
 
 /// Takes a bubble that becomes see-through ("ghosting") out of its cluster, but not out of the field.
@@ -367,26 +384,30 @@ void RackHexField::BecomeOwnCluster() {
   ClusterInfo& clusters = rack->Clusters();
   clusterID = clusters.GetNewClusterID(CurrentBubbleType(), CurrentBubbleStatus());
   clusters.GrowCluster(clusterID, 1);
-  UpdateClusterAfterDropping(*this);
+  QueueClusterUpdate(*this);
 }
 
-/// Removes the field's bubble and then, neighbour by neighbour, all other bubbles of its cluster. The further
-/// a bubble is from the shot, the later it pops. Returns false if the bubble can't be matched now.
-bool RackHexField::RemoveMatchedBubble(int resolutionStep) {
+/// The further a matched bubble is from the shot, the later it pops.
+float RackHexField::SecondsUntilPop() const {
   const Vec3 position = currentBubble->BubbleObject().GetTransform().Position();
-  const float delay =
-      glm::distance(rack->PositionOfLastHit(), position) * GlobalBubbleComponentSettings::MatchDelay();
-  IBubble* matched = currentBubble->Matched(resolutionStep, /*triggerMatchedParticles=*/true, delay);
+  return glm::distance(rack->PositionOfLastHit(), position) * GlobalBubbleComponentSettings::MatchDelay();
+}
+
+/// Removes the field's bubble and then, neighbour by neighbour, all other bubbles of its cluster. Returns
+/// false if the bubble can't be matched now.
+bool RackHexField::RemoveMatchedBubble(int resolutionStep) {
+  IBubble* matched =
+      currentBubble->Matched(resolutionStep, /*triggerMatchedParticles=*/true, /*delay=*/SecondsUntilPop());
   if (!matched) return false;
   rack->BubbleMatched(clusterID, *matched, *this);
   RemoveCurrentBubble({.despawn = false});  // it despawns when it has popped
   for (RackHexField* neighbour : neighbours) {
     if (!neighbour) continue;
     if (!neighbour->currentBubble)
-      UpdateClusterAfterDropping(*neighbour);
+      QueueClusterUpdate(*neighbour);  // it forms a cluster with this field, as both are empty now
     else if (NeigbourIsValidMatch(*neighbour, clusterID))
       neighbour->RemoveMatchedBubble(resolutionStep);
-    else
+    else  // the matched cluster no longer holds this neighbour
       neighbour->UpdateIsLoose(resolutionStep, /*matchedClusterID=*/clusterID);
   }
   return true;
@@ -418,12 +439,13 @@ void RackHexField::NotifyNeighboursAboutNewlyAssignedBubble(int resolutionStep, 
   const bool wasShot = state == SpawningState::Placed;
   if (wasShot) MatchNewlyPlacedBubble(resolutionStep);
   SendNotificationsAboutNewNeighbour(/*afterMatching=*/true, newBubble);
-  ForgetArrival();
-  CheckNeighbours();  // updates this field's cluster
+  ForgetHowBubbleArrived();
+  CheckNeighbours();  // moves this field to the cluster that it matches now
 }
 
-/// Resets what bubbles may only ask for while they are notified of a new neighbour.
-void RackHexField::ForgetArrival() {
+/// Bubbles may only ask how their new neighbour has arrived, and whether it was matched, while they are
+/// notified of it.
+void RackHexField::ForgetHowBubbleArrived() {
   spawningState = SpawningState::Placed;
   justMatched = false;
 }
@@ -470,41 +492,49 @@ void RackHexField::NotifyBubbleAboutNewBubbleOnNeighbour(RackHexField& neighbour
 // ---- the impact of a shot
 
 struct RackHexField::Impact {
+  /// The push moves outwards like a wave.
+  float DelayAt(float distance) const { return distance * secondsToSpread / static_cast<float>(rings); }
+  Vec2 PushAt(Vec3 awayFromImpact) const;
+
   Vec3 position;
   bool isWeakerFarAway;
   float strength;
-  int rings;              // of bubbles that are pushed, around the position
-  float secondsToSpread;  // in which the push moves outwards by `rings` units
-  std::size_t neighboursPerField;
+  int rings;                              // of bubbles that are pushed, around the position
+  float secondsToSpread;                  // in which the push moves outwards by `rings` units
+  std::span<const Direction> directions;  // in which each field pushes its neighbours; all six for a shot
 };
+
+/// Returns a vector that points away from the impact.
+Vec2 RackHexField::Impact::PushAt(Vec3 awayFromImpact) const {
+  const float distance = glm::length(awayFromImpact);
+  if (distance == 0) return Vec2(0);
+  const float strengthThere = isWeakerFarAway ? strength / distance : strength;
+  return Vec2(awayFromImpact / distance) * strengthThere;
+}
 
 void RackHexField::PlayImpactAnimation(bool depthFalloff, float rackReactionMultiplier, float timeOffset,
                                        int rackReactionDepth, Vec2 direction, int neighbourAmount) {
   if (!currentBubble) return;
   currentBubble->PlayHitAnimation(/*delay=*/0, this, direction);
+  const auto neighboursToPush = static_cast<std::size_t>(std::clamp(neighbourAmount, 0, 6));
   const Impact impact{.position = GetTransform().Position(),
                       .isWeakerFarAway = depthFalloff,
                       .strength = rackReactionMultiplier,
                       .rings = rackReactionDepth,
                       .secondsToSpread = timeOffset,
-                      .neighboursPerField = static_cast<std::size_t>(std::clamp(neighbourAmount, 0, 6))};
+                      .directions = std::span(HexOrientation::AllDirections).first(neighboursToPush)};
   PushNeighbours(impact, impact.rings);
 }
 
 /// Pushes the neighbours away from the impact, and lets their fields do the same with the next ring. This
 /// reaches some bubbles several times, but a bubble that is already moving ignores further pushes.
 void RackHexField::PushNeighbours(const Impact& impact, int ringsToPush) {
-  // Counts the neighbours clockwise from the left. A shot pushes all six.
-  for (RackHexField* neighbour : std::span(neighbours).first(impact.neighboursPerField)) {
+  for (const Direction direction : impact.directions) {
+    RackHexField* neighbour = Neighbour(direction);
     if (!neighbour || !neighbour->currentBubble) continue;
     const Vec3 awayFromImpact = neighbour->GetTransform().Position() - impact.position;
-    const float distance = glm::length(awayFromImpact);
-    const float strength =
-        impact.isWeakerFarAway && distance > 0 ? impact.strength / distance : impact.strength;
-    const Vec2 push = distance > 0 ? Vec2(awayFromImpact / distance) * strength : Vec2(0);
-    // The push moves outwards like a wave, which covers `rings` units in `secondsToSpread`.
-    const float delay = distance * impact.secondsToSpread / static_cast<float>(impact.rings);
-    neighbour->currentBubble->PlayHitAnimation(delay, neighbour, push);
+    const float delay = impact.DelayAt(glm::length(awayFromImpact));
+    neighbour->currentBubble->PlayHitAnimation(delay, neighbour, impact.PushAt(awayFromImpact));
     if (ringsToPush > 1) neighbour->PushNeighbours(impact, ringsToPush - 1);
   }
 }

@@ -46,8 +46,8 @@ class RackHexField : public Vexo::PoolSystem::ScenePoolItem, public Vexo::PoolSy
   void SetNeighbour(Direction d, RackHexField& neighbour);
   bool HasNeighbourWithBubble() const;
   /// Returns the neighbour that the vector points to or, if that isn't free, one beside it. Check the result:
-  /// it can be null or occupied. If the vector points almost as much to the neighbour `preferred`, tries that
-  /// one first. If `toAvoid` is given, only tries one of the other neighbours.
+  /// it can be null or occupied. `preferred` wins if the vector points almost as much to that neighbour. If
+  /// `toAvoid` is given, only tries a single one of the other neighbours, and returns null if it isn't free.
   RackHexField* GetFreeNeighbour(Engine::Vec2 vector, Direction preferred = Direction::Undefined,
                                  Direction toAvoid = Direction::Undefined) const;
 
@@ -90,8 +90,9 @@ class RackHexField : public Vexo::PoolSystem::ScenePoolItem, public Vexo::PoolSy
   /// Moves the field to the existing cluster `id`. Takes all matching fields along that are connected to it,
   /// unless the field is new and has no cluster yet.
   void JoinCluster(int id);
-  /// Puts this field into one cluster with all neighbours that match it, and separates it from all others. If
-  /// `counter` is given, adds the size of each surrounding cluster to the count of its type of bubble.
+  /// Updates the clusters after this field's bubble has changed: puts the field into one cluster with all
+  /// neighbours that match it, and separates it from all others. If `counter` is given, adds
+  /// the size of each surrounding cluster to the count of its type of bubble.
   void CheckNeighbours(BubbleTypeCounter* counter = nullptr, bool initialCheck = false);
   struct RemoveOptions {
     bool wasAMatch = false;            // spreads to the whole cluster, and ignores the other options
@@ -134,7 +135,7 @@ class RackHexField : public Vexo::PoolSystem::ScenePoolItem, public Vexo::PoolSy
     OnHitByEffectBubble.CallListeners(std::move(effectFinishedCheck));
   }
   /// Pushes the surrounding bubbles aside, ring by ring. Each field pushes only its first `neighbourAmount`
-  /// neighbours, clockwise from the left.
+  /// neighbours, clockwise from the left. A shot pushes all six.
   void PlayImpactAnimation(bool depthFalloff, float rackReactionMultiplier, float timeOffset,
                            int rackReactionDepth, Engine::Vec2 direction, int neighbourAmount = 6);
 
@@ -148,20 +149,24 @@ class RackHexField : public Vexo::PoolSystem::ScenePoolItem, public Vexo::PoolSy
 
  private:
   void RegroupNeighbours(int oldClusterID, int newClusterID);
+  bool CountsForClusterSize() const;
   bool FitsCluster(int id) const;
-  bool MustSeparateFrom(const RackHexField& neighbour) const;
+  bool NoLongerMatches(const RackHexField& neighbour) const;
+  void JoinOrSeparate(RackHexField& neighbour);
   void JoinEmptyNeighbours();
   void MoveToNewCluster();
   void LeaveCluster(int resolutionStep);
   void SplitCluster(int oldClusterID);
+  void UpdateNeighboursAfterRemoval(int resolutionStep, bool findLooseNeighbours);
   void BecomeOwnCluster();
-  void UpdateClusterAfterDropping(const RackHexField& field);
+  void QueueClusterUpdate(const RackHexField& field);
   bool HoldsMatchableBubble() const;
   bool RemoveMatchedBubble(int resolutionStep);
+  float SecondsUntilPop() const;
   void KeepProtectedBubble();
   void MatchNewlyPlacedBubble(int resolutionStepNumber);
   void PopCluster(int resolutionStep);
-  void ForgetArrival();
+  void ForgetHowBubbleArrived();
   void SendNotificationsAboutNewNeighbour(bool afterMatching, IBubble* cachedBubble);
   void NotifyBubbleAboutNewBubbleOnNeighbour(RackHexField& neighbour, bool afterMatching,
                                              IBubble* cachedBubble);

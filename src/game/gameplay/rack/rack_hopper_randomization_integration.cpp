@@ -13,24 +13,26 @@ namespace {
 /// Shots come from below, so they can't hit the upper sides of a field.
 constexpr std::array sidesThatShotsCanHit{Direction::Right, Direction::DownRight, Direction::DownLeft,
                                           Direction::Left};
+constexpr int rowsToSearch = 3;  // from the lowest bubbles upwards
 }  // namespace
 
 void RackHopperRandomizationIntegration::CheckLowestRowsAgainstHopper() {
-  FindAccessibleClusters();
+  RecordAccessToLowestClusters();
   const int count = std::min(hopper.AmountOfInitialChangableBubbles(), static_cast<int>(chosenTypes.size()));
-  for (int i = 0; i < count; ++i) ChooseColor(i);
+  for (int i = 0; i < count; ++i) ChooseColor(i);  // fills chosenTypes
   // Changes the hopper's bubbles only now, because each choice depends on the old colours of earlier bubbles.
   for (int i = 0; i < count; ++i)
     if (const BubbleType type = chosenTypes[static_cast<std::size_t>(i)]; type != BubbleType::None)
       hopper.SetInitalBubbleType(i, type);
 }
 
-void RackHopperRandomizationIntegration::FindAccessibleClusters() {
+void RackHopperRandomizationIntegration::RecordAccessToLowestClusters() {
   // Shots fly through the cluster of the empty fields below the bubbles. The last row always belongs to it.
   freelyAccesibleSpaceID = rack.Fields().back()->ClusterID();
   const ClusterInfo& clusters = rack.Clusters();
   const int lowestRow = rack.LowestNotEmptyRow();
-  for (int row = lowestRow; row >= std::max(0, lowestRow - 2); --row)
+  const int highestRow = std::max(0, lowestRow - rowsToSearch + 1);
+  for (int row = lowestRow; row >= highestRow; --row)
     for (int column = 0; column < HexMath::ColumnsOf(row); ++column) {
       const RackHexField& field = *rack.Item(column, row);
       const int clusterID = field.ClusterID();

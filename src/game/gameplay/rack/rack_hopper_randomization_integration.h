@@ -21,12 +21,14 @@ class RackHopperRandomizationIntegration {
   RackHopperRandomizationIntegration(Rack& rack, IHopperInfoForRack& hopper,
                                      const BubbleColorTypeConverter& converter)
       : rack(rack), hopper(hopper), converter(converter) {}
-  /// Gives the hopper's first bubbles colours that match something in the lowest rows.
+  /// Despite its name, changes the hopper: gives its first bubbles colours that match something in the lowest
+  /// rows.
   void CheckLowestRowsAgainstHopper();
 
  private:
-  /// Finds the clusters in the lowest rows that a shot can match, and what blocks the way to the others.
-  void FindAccessibleClusters();
+  /// Records for each cluster in the lowest rows whether a shot can hit it or, if it can't, which cluster is
+  /// in the way.
+  void RecordAccessToLowestClusters();
   void RecordAccessToCluster(const RackHexField& field);
   bool CanBeHitDirectly(const RackHexField& field) const;
   int FindBlockingCluster(const RackHexField& field) const;
@@ -34,7 +36,7 @@ class RackHopperRandomizationIntegration {
   int BlockerOf(int clusterID) const;
   bool CanBeRemovedFirst(int blocker, int clusterID) const;
   const RackHexField* FieldInTheWay(const RackHexField& field, HexOrientation::Direction direction) const;
-  /// Chooses the new type of a hopper bubble. If the level sets its colour, the bubble keeps it.
+  /// Stores a hopper bubble's new type in chosenTypes. If the level sets its colour, the bubble keeps it.
   void ChooseColor(int bubbleIndex);
   /// If the hopper bubble already has the colour of a cluster that it can reach, reserves this cluster for
   /// it. Otherwise, returns false.

@@ -20,8 +20,8 @@ struct Search {
   Vexo::GCFree::Dictionary<int, ClusterResult> clusterResults{256};
   Vexo::GCFree::FastListOfUniques<int> visitedClusters;       // by the current search
   Vexo::GCFree::FastListOfUniques<int> disconnectedClusters;  // according to earlier steps
-  std::vector<RackNode*> undecidedNodes;  // dead ends, which get the final result of the search when it ends
-  std::vector<RackNode*> ghosts;          // ghosting bubbles that touch each other
+  std::vector<RackNode*> deadEnds;  // of the current search; they get its result when it ends
+  std::vector<RackNode*> ghosts;    // ghosting bubbles that touch each other
 };
 Search& CurrentSearch() { return Engine::State::Get<Search>(); }
 
@@ -86,7 +86,7 @@ void RackNode::Clear() {
 void RackNode::ClearStatics() {
   CurrentSearch().clusterResults.Clear();
   CurrentSearch().visitedClusters.Clear();
-  CurrentSearch().undecidedNodes.clear();
+  CurrentSearch().deadEnds.clear();
 }
 
 void RackNode::CheckConnectionToAnchor(int resolutionStep, int matchedClusterID, int rowConnectedToTop) {
@@ -94,7 +94,7 @@ void RackNode::CheckConnectionToAnchor(int resolutionStep, int matchedClusterID,
   const bool isGhosting = field.CurrentBubbleStatus() == BubbleStatus::Ghosting;  // see-through
   if (!staysOnRack)
     lastState = State::Unknown;
-  else if (isGhosting)
+  else if (isGhosting)  // ghosting bubbles can hold each other
     CheckConnectionOfGhosts(resolutionStep, matchedClusterID, rowConnectedToTop);
   else if (!HasResultOfStep(resolutionStep))
     SearchForAnchor(resolutionStep, matchedClusterID, rowConnectedToTop);
@@ -105,14 +105,14 @@ bool RackNode::HasResultOfStep(int resolutionStep) const {
   return lastResolutionStep == resolutionStep && lastState == CheckClusterState(field.ClusterID());
 }
 
-/// Searches for the closest anchor. If no bubbles lead there, searches for the next one. When no anchor is
-/// left, searches for the row `rowConnectedToTop`. Bubbles of the cluster `matchedClusterID` count as gone.
-/// The result is valid for this resolution step, which ends when the rack changes.
+/// A bubble hangs from an anchor (a special bubble) or from the top of the rack. Searches for the closest
+/// anchor. If no bubbles lead there, searches for the next one. When no anchor is left, searches for the row
+/// `rowConnectedToTop`, whose bubbles all hang from the top.
 void RackNode::SearchForAnchor(int resolutionStep, int matchedClusterID, int rowConnectedToTop) {
   CurrentSearch().visitedClusters.Clear();
   const RackHexField* anchor = FindClosestAnchor();  // null when no anchor is left
   lastState = FindPathToAnchor(resolutionStep, matchedClusterID, rowConnectedToTop, anchor);
-  const bool isConnected = lastState == State::ConnectedToAnchor;
+  const bool isConnected = lastState == State::ConnectedToAnchor;  // also if it hangs from the top
   if (!isConnected && anchor)
     SearchForNextAnchor(*anchor, resolutionStep, matchedClusterID, rowConnectedToTop);
   else
@@ -127,15 +127,12 @@ void RackNode::SearchForNextAnchor(const RackHexField& unreachableAnchor, int re
   SearchForAnchor(newStep, matchedClusterID, rowConnectedToTop);
 }
 
-/// Stores the result of a finished search for all bubbles that it has visited.
+/// Stores the result of a finished search for this field and all clusters that the search has visited.
 void RackNode::StoreResult(bool isConnected, int resolutionStep) {
-  if (isConnected) {
-    PropagateConnectedStatusToDisconnectedNeighbours(resolutionStep);
-  } else {
-    lastState = State::DissconnectedFromAnchor;
-    RecordStateOfVisitedClusters(resolutionStep, lastState);
-  }
-  PassResultToUndecidedNodes(resolutionStep);
+  lastState = isConnected ? State::ConnectedToAnchor : State::DissconnectedFromAnchor;
+  RecordStateOfVisitedClusters(resolutionStep, lastState);
+  if (isConnected) PropagateConnectedStatusToDisconnectedNeighbours(resolutionStep);
+  PassResultToDeadEnds(resolutionStep);
 }
 
 /// Forgets what the search has found out, so that later searches of this step check the same fields again.
@@ -143,18 +140,18 @@ void RackNode::ForgetSearch(int resolutionStep) {
   Search& search = CurrentSearch();
   RecordStateOfVisitedClusters(resolutionStep, State::Unknown);
   search.visitedClusters.Clear();
-  for (RackNode* node : search.undecidedNodes) node->lastState = State::Unknown;
-  search.undecidedNodes.clear();
+  for (RackNode* node : search.deadEnds) node->lastState = State::Unknown;
+  search.deadEnds.clear();
 }
 
 /// Dead ends of the search have no result of their own. But they are linked to this field, where the search
 /// has begun. So its result is valid for them, too.
-void RackNode::PassResultToUndecidedNodes(int resolutionStep) const {
+void RackNode::PassResultToDeadEnds(int resolutionStep) const {
   Search& search = CurrentSearch();
-  for (RackNode* node : search.undecidedNodes)
+  for (RackNode* node : search.deadEnds)
     if (node->lastState == State::Abandonded)
       node->SetClusterState(node->field.ClusterID(), resolutionStep, lastState);
-  search.undecidedNodes.clear();
+  search.deadEnds.clear();
 }
 
 /// Checks a see-through ("ghosting") bubble and all those that it is linked to. Ghosting bubbles can hang
@@ -171,8 +168,8 @@ void RackNode::CheckConnectionOfGhosts(int resolutionStep, int matchedClusterID,
     ghost->SetClusterState(ghost->field.ClusterID(), resolutionStep, result);
 }
 
-/// Returns this ghosting bubble and, neighbour by neighbour, all others that it is linked to. The list is
-/// valid until the next call.
+/// Returns this ghosting bubble and, neighbour by neighbour, all others that it is linked to. Leaves out the
+/// cluster `matchedClusterID`, which is about to pop. The list is valid until the next call.
 const std::vector<RackNode*>& RackNode::CollectLinkedGhosts(int matchedClusterID) {
   std::vector<RackNode*>& ghosts = CurrentSearch().ghosts;
   ghosts.assign(1, this);
@@ -187,17 +184,20 @@ const std::vector<RackNode*>& RackNode::CollectLinkedGhosts(int matchedClusterID
   return ghosts;
 }
 
-/// Checks the solid bubbles around this ghosting one. Returns whether one of them, or the top of the rack,
-/// holds it.
+/// Checks the solid bubbles around this ghosting one. Their searches for the top end at the row
+/// `rowConnectedToTop`. Returns whether one of them, or the top of the rack itself, holds the ghosting
+/// bubble.
 bool RackNode::CheckWhatHoldsGhost(int resolutionStep, int matchedClusterID, int rowConnectedToTop) const {
-  bool isHeld = field.Row() == 0;
+  bool isHeld = field.Row() == 0;  // by the top of the rack
   for (Direction direction : HexOrientation::AllDirections) {
     RackHexField* neighbour = field.Neighbour(direction);
     const bool isSolid =
         neighbour && neighbour->CurrentBubble() && neighbour->CurrentBubbleStatus() != BubbleStatus::Ghosting;
     if (!isSolid || IsBeingMatched(*neighbour, matchedClusterID)) continue;
-    neighbour->Node().CheckConnectionToAnchor(resolutionStep, matchedClusterID, rowConnectedToTop);
-    if (!neighbour->Node().IsDisconnected()) isHeld = true;
+    RackNode& node = neighbour->Node();
+    node.CheckConnectionToAnchor(resolutionStep, matchedClusterID, rowConnectedToTop);
+    const bool neighbourIsHeld = !node.IsDisconnected();  // the result of this check
+    if (neighbourIsHeld) isHeld = true;
   }
   return isHeld;
 }
@@ -233,7 +233,7 @@ RackNode::State RackNode::FindPathToAnchor(int resolutionStep, int matchedCluste
     return result;
   }
   lastState = State::Abandonded;
-  CurrentSearch().undecidedNodes.push_back(this);
+  CurrentSearch().deadEnds.push_back(this);
   return State::Abandonded;
 }
 
@@ -292,19 +292,18 @@ void RackNode::RemoveAnchorFromAllConnectedNodes(const RackHexField* anchor, int
   }
 }
 
-/// Called when this bubble turns out to be connected to an anchor. So all clusters that the search has
-/// visited are connected, too. The same is true for bubbles that earlier steps have found disconnected, if
-/// they are linked to this one.
+/// Called when this bubble turns out to be connected to an anchor. Bubbles that earlier steps have found
+/// disconnected are connected, too, if they are linked to this one.
 void RackNode::PropagateConnectedStatusToDisconnectedNeighbours(int resolutionStep) {
-  RecordStateOfVisitedClusters(resolutionStep, State::ConnectedToAnchor);
   auto& disconnectedClusters = CurrentSearch().disconnectedClusters;
   disconnectedClusters.Clear();
   CollectClusterIDsOfDisconnectedBubbles(resolutionStep);
   for (int id : disconnectedClusters) RecordClusterState(id, resolutionStep, State::ConnectedToAnchor);
 }
 
-/// Starts at a bubble that is connected to an anchor. Collects the bubbles linked to it, neighbour by
-/// neighbour, that earlier steps have found disconnected. Their result is outdated.
+/// Called for a bubble that is connected to an anchor. So the bubbles linked to it are connected, too.
+/// Collects, neighbour by neighbour, those that earlier searches have found disconnected. The caller corrects
+/// the results of their clusters.
 void RackNode::CollectClusterIDsOfDisconnectedBubbles(int resolutionStep) {
   for (Direction direction : HexOrientation::AllDirections) {
     RackHexField* neighbour = field.Neighbour(direction);
@@ -312,7 +311,7 @@ void RackNode::CollectClusterIDsOfDisconnectedBubbles(int resolutionStep) {
     RackNode& node = neighbour->Node();
     const bool wasVisited = node.lastResolutionStep >= resolutionStep;
     if (wasVisited || !node.IsDisconnected()) continue;
-    node.lastResolutionStep = resolutionStep;  // marks the neighbour as visited
+    node.lastResolutionStep = resolutionStep;  // so that this search doesn't visit the neighbour again
     CurrentSearch().disconnectedClusters.Add(neighbour->ClusterID());
     node.CollectClusterIDsOfDisconnectedBubbles(resolutionStep);
   }
@@ -325,14 +324,11 @@ void RackNode::ClusterIDChanged(int oldClusterID) {
   // Results about a cluster of empty fields say nothing about bubbles.
   const bool hasOldResult = clusterResults.ContainsKey(oldClusterID) &&
                             !field.Rack()->Clusters().IsAnEmptyFieldCluster(oldClusterID);
-  if (hasOldResult) {
-    const ClusterResult oldResult = clusterResults[oldClusterID];
-    const ClusterResult result = hasResult ? MergeResults(clusterResults[clusterID], oldResult) : oldResult;
-    SetClusterState(clusterID, result.resolutionStep, result.state);
-  } else if (!hasResult) {
-    // Nothing is known about the new cluster, and this node's old state no longer applies.
-    SetClusterState(clusterID, /*resolutionStep=*/-1, State::Unknown);
-  }
+  if (hasResult && !hasOldResult) return;  // the new cluster's own result stays valid
+  ClusterResult result{.resolutionStep = -1, .state = State::Unknown};  // if neither cluster has a result
+  if (hasOldResult) result = clusterResults[oldClusterID];
+  if (hasResult) result = MergeResults(clusterResults[clusterID], result);
+  SetClusterState(clusterID, result.resolutionStep, result.state);
 }
 
 }  // namespace QIV::Gameplay

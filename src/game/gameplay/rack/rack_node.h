@@ -21,10 +21,11 @@ class RackNode {
 
   explicit RackNode(RackHexField& field) : field(field) {}
 
-  /// Checks whether something still holds this field's bubble: a special bubble (an anchor) or, if it is
-  /// connected to none, the row `rowConnectedToTop`, whose bubbles are all connected to the top of the rack.
-  /// The result is valid until the rack changes, which starts a new resolution step. Bubbles of the cluster
-  /// `matchedClusterID` hold nothing, because they are about to leave the rack.
+  /// Finds out whether something still holds this field's bubble. IsDisconnected returns the result. Bubbles
+  /// hang from a special bubble (an anchor) or from the top of the rack, to which all bubbles of the row
+  /// `rowConnectedToTop` are connected. Those of the cluster `matchedClusterID` hold nothing, as they are
+  /// about to pop. When the rack changes, a new resolution step starts, and earlier results are no longer
+  /// valid.
   void CheckConnectionToAnchor(int resolutionStep, int matchedClusterID, int rowConnectedToTop);
   /// The result of the latest check of this field's cluster.
   bool IsDisconnected() const;
@@ -61,7 +62,7 @@ class RackNode {
   const std::vector<RackNode*>& CollectLinkedGhosts(int matchedClusterID);
   bool CheckWhatHoldsGhost(int resolutionStep, int matchedClusterID, int rowConnectedToTop) const;
   static void ForgetSearch(int resolutionStep);
-  void PassResultToUndecidedNodes(int resolutionStep) const;
+  void PassResultToDeadEnds(int resolutionStep) const;
   RackHexField* FindClosestAnchor() const;
   void RemoveAnchorFromAllConnectedNodes(const RackHexField* anchor, int matchedClusterID);
   void PropagateConnectedStatusToDisconnectedNeighbours(int resolutionStep);

@@ -27,15 +27,22 @@ bool Rack::DestroyBubbleAtPositionIfPossible(int column, int row) {
 // ---- rows
 
 void Rack::UpdateLowestNotEmptyRow() {
-  lowestNotEmptyRow = -1;
+  lowestNotEmptyRow = FindLowestNotEmptyRow();
+  const bool isBuilt = turn.state != State::Initializing;
+  if (isBuilt) KeepEmptyRowBelowBubbles();
+}
+
+/// Returns -1 if the rack is empty.
+int Rack::FindLowestNotEmptyRow() const {
   for (std::size_t i = hexFields.size(); i-- > 0;)
-    if (hexFields[i]->CurrentBubble()) {
-      lowestNotEmptyRow = hexFields[i]->Row();
-      break;
-    }
-  // Keeps an empty row below the bubbles for the next shot. The randomizer also builds the rack's rows.
-  const bool isLastRow = lowestNotEmptyRow == randomizer.CurrentRow();
-  if (turn.state != State::Initializing && isLastRow) randomizer.AddEmptyRow();
+    if (hexFields[i]->CurrentBubble()) return hexFields[i]->Row();
+  return -1;
+}
+
+/// The next shot may settle below the lowest bubbles.
+void Rack::KeepEmptyRowBelowBubbles() {
+  const int lastRow = randomizer.CurrentRow();  // the randomizer also builds the rack's rows
+  if (lowestNotEmptyRow == lastRow) randomizer.AddEmptyRow();
 }
 
 int Rack::TopRowToShow() const {

@@ -96,8 +96,7 @@ void RackScroller::ScrollToLowestRows() {
     ScrollAtSpeed(speed);  // to the new target
 }
 
-/// Called when the window has been resized. During a turn nothing happens, because the rack scrolls at the
-/// end of the turn anyway.
+/// Called when the window has been resized, which changes where the rack belongs.
 void RackScroller::AdjustToWindow(float) {
   if (RackIsMoving())
     ScrollAtSpeed(speed);  // to the new target
@@ -105,6 +104,7 @@ void RackScroller::AdjustToWindow(float) {
     PlaceAtStart();
   else if (rack.IsIdle())
     rack.GetTransform().SetPosition({0, TargetY(), 0});
+  // Otherwise a turn is running, and the rack scrolls to its place at the end of the turn.
 }
 
 void RackScroller::ScrollAtSpeed(float unitsPerSecond) {
@@ -124,7 +124,8 @@ void RackScroller::ScrollAtSpeed(float unitsPerSecond) {
 void RackScroller::FinishScrolling() {
   if (gameJustStarted) EndIntro();
   rack.OnRackFinishedScrolling().CallListeners();
-  // With an empty launcher, the player can't shoot too early. So the input needn't wait for running effects.
+  // The input is paused so that the player doesn't shoot before running effects end. Without shots, there is
+  // no need to wait: the player can use the buttons immediately.
   const bool isOutOfShots = !rack.ObjectiveComplete() && rack.LauncherIsEmpty();
   if (isOutOfShots)
     rack.ReleaseInput();

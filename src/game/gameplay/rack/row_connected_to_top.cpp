@@ -61,7 +61,7 @@ void RowConnectedToTop::MoveAboveCluster(int clusterID, int rowOfCluster) {
   if (!isAbove) row = FindRowWithoutGaps(rowAboveCluster);
 }
 
-void RowConnectedToTop::BubbleSwitchesGhosting(int bubbleRow) {
+void RowConnectedToTop::MoveAboveTemporarily(int bubbleRow) {
   const bool isFirstInTurn = turnOfRowToRestore < rack.CurrentTurn();
   if (isFirstInTurn) RememberRowToRestore();
   MoveAbove(bubbleRow, rack.MatchedClusterID());
@@ -73,14 +73,16 @@ void RowConnectedToTop::RememberRowToRestore() {
   rackHasChanged = false;
 }
 
-void RowConnectedToTop::RestoreRowBeforeGhosting() {
+void RowConnectedToTop::UndoTemporaryMove() {
   const bool hasRowToRestore = turnOfRowToRestore == rack.CurrentTurn();
   if (!hasRowToRestore) return;
   if (rackHasChanged)  // the old row may no longer be connected to the top
     ChooseFrom(rowToRestore, rack.MatchedClusterID());
   else
     row = rowToRestore;
-  RememberRowToRestore();  // for the next call in this turn
+  // At the end of the turn, the rack also checks the ghosting bubbles. This moves the row again, and the rack
+  // calls this function a second time.
+  RememberRowToRestore();
 }
 
 }  // namespace QIV::Gameplay

@@ -28,12 +28,12 @@ class RowConnectedToTop {
 
   void RackChanged() { rackHasChanged = true; }
   /// Called when a bubble becomes see-through ("ghosting") or solid again. Other bubbles can't hang from a
-  /// see-through one, so its row may no longer be connected to the top. Until the end of the turn, searches
-  /// end at a row above it instead.
-  void BubbleSwitchesGhosting(int bubbleRow);
-  /// Called at the end of a turn. If a bubble has become see-through ("ghosting") or solid again in this
-  /// turn, goes back to the row from before that.
-  void RestoreRowBeforeGhosting();
+  /// see-through one, so its row may no longer be connected to the top. Chooses a row above it until
+  /// UndoTemporaryMove is called.
+  void MoveAboveTemporarily(int bubbleRow);
+  /// Called at the end of a turn. If MoveAboveTemporarily was called in this turn, goes back to the row
+  /// from before the first call.
+  void UndoTemporaryMove();
 
  private:
   void RememberRowToRestore();

@@ -53,7 +53,7 @@ void GameplayUI::Describe(Engine::Description<GameplayUI>& d) {
 void GameplayUI::Show(IGameService& game, IRackEvents& rack) {
   gameService = &game;
   rackEvents = &rack;
-  ResetFlightCounts();
+  ForgetFlightsToCounter();
   DrawScore(0);
   AddListenersOnce();
   // Hides the charge bar and the swap button until RackFinishedScrolling is called.
@@ -178,12 +178,13 @@ Engine::Routine GameplayUI::FlyToCounter(Engine::Vec3 from, GameMode mode, Bubbl
 }
 
 /// Moves the effect to the counter. The `flight` could move a whole swarm, but here it only moves this
-/// effect. Then FlightArrived returns both to their pools.
+/// effect.
 void GameplayUI::StartFlight(Vexo::PoolSystem::ScenePoolItem& effect) {
   auto& flight = objectiveLerperPool->Spawn(effect.GetTransform().Position());
   flight.SwitchSettings(objectiveLerperSettings);
   flight.OnTransformReachedTarget.RegisterListener(Listen<&GameplayUI::FlightArrived>(this));
   flight.Activate();
+  // FlightArrived gets the two references, and returns both objects to their pools.
   flight.AddToSwarmAndLerp(&effect.Object(), /*reference1=*/&effect, /*reference2=*/&flight);
   // ObjectiveItemTaken has counted this flight as waiting. Now it is under way.
   --lerpersWaitingForTransition;
@@ -214,14 +215,15 @@ void GameplayUI::FlightArrived(Engine::SceneObject*, Engine::Tracked* pooledEffe
 /// Ends all flights to the counter immediately, as if the effects had arrived. Cancels flights that haven't
 /// started.
 void GameplayUI::EndFlights() {
-  StopRoutines();
+  StopRoutines();  // of flights that haven't started
+  SwarmLerperAnimationPool& flights = *objectiveLerperPool;
+  constexpr bool callFlightArrived = true;
   // Begins with the last flight, as each one leaves this list when FlightArrived is called.
-  for (int i = objectiveLerperPool->ActiveItemCount() - 1; i >= 0; --i)
-    objectiveLerperPool->GetActiveItemByIndex(i).Deactivate(
-        /*fireReachedTargetEventForStillActiveSwarmElements=*/true);
-  objectiveLerperPool->DespawnAll();
-  for (const auto& [mode, pool] : objectiveLerperParticlePools) pool->DespawnAll();
-  ResetFlightCounts();
+  for (int i = flights.ActiveItemCount() - 1; i >= 0; --i)
+    flights.GetActiveItemByIndex(i).Deactivate(callFlightArrived);
+  flights.DespawnAll();
+  for (const auto& [mode, effects] : objectiveLerperParticlePools) effects->DespawnAll();
+  ForgetFlightsToCounter();
 }
 
 void GameplayUI::Closed() {

@@ -91,7 +91,7 @@ class GameplayUI : public QIV::UI::UIContainer, public IGameplayUI {
   void FlightArrived(Engine::SceneObject* effect, Engine::Tracked* pooledEffect,
                      Engine::Tracked* pooledFlight);
   void EndFlights();
-  void ResetFlightCounts() { lerpersInTransition = lerpersWaitingForTransition = 0; }
+  void ForgetFlightsToCounter() { lerpersInTransition = lerpersWaitingForTransition = 0; }
   void WantCheats(CheatMenu menu);
 
   // ---- set up by content

@@ -72,8 +72,8 @@ void NotePlayedLevel(Robot& robot, const DailyChallengePlayerVO& before, const D
 /// While its disk is full, a device may forget that the player has failed the challenge. The player then goes
 /// on playing, but loses this progress when the game loads the backend's record. Returns whether this has
 /// happened.
-bool HasFailureReturned(Robot& robot, const DailyChallengePlayerVO& before,
-                        const DailyChallengePlayerVO& now) {
+bool IsLossDueToFullDisk(Robot& robot, const DailyChallengePlayerVO& before,
+                         const DailyChallengePlayerVO& now) {
   return now.Failed && !before.Failed && robot.AccountMemory<Earnings>().diskWasFull;
 }
 
@@ -96,26 +96,34 @@ void NoteNews(Robot& robot, const DailyChallengePlayerVO& now) {
   robot.RequestMishap();  // a lost connection or a kill now could reveal a fault
 }
 
-/// Fails the journey if the challenge has lost progress. Otherwise, remembers its present progress.
-void UpdateChallengeProgress(Robot& robot, const DailyChallengeService::Player& now) {
+bool IsChallengeRunning(const std::string& id) {
   const auto& running = DailyChallengeService::Instance().DailyChallenge();
-  const bool isRunning = running && running->Id == now.Id;
-  // If no challenge is running, a wrong clock may have marked the player's challenge as failed. The game
-  // corrects this later.
-  if (now.Failed && !running) return;
+  return running && running->Id == id;
+}
 
-  const auto* before = FindLastProgress(robot, now.Id);
-  if (before && HasLostProgress(*before, now)) {
-    if (!isRunning) return;  // the challenge has ended, and a device may keep an old record of it
-    if (!HasFailureReturned(robot, *before, now))
-      return robot.Fail("the challenge lost progress; before: " + before->ToString() +
-                        "; now: " + now.ToString());
-  }
-
-  NoteNews(robot, now);
+/// Remembers the progress, to compare it with the progress in the next frame.
+void RememberProgress(Robot& robot, const DailyChallengePlayerVO& now) {
   robot.AccountMemory<ChallengesSeen>().record = now;
   const bool isClockRight = TimeProviderService::Instance().IsServerTimeAvailable();
-  if (isRunning && isClockRight) ConfirmedProgressOfAccount(robot).record = now;
+  if (isClockRight && IsChallengeRunning(now.Id)) ConfirmedProgressOfAccount(robot).record = now;
+}
+
+/// Fails the journey if the challenge has lost progress. Otherwise, remembers its present progress.
+void UpdateChallengeProgress(Robot& robot, const DailyChallengePlayerVO& now) {
+  // If no challenge is running, a wrong clock may have marked the player's challenge as failed. The game
+  // corrects this later.
+  const bool isFailureUncertain = now.Failed && !DailyChallengeService::Instance().IsRunning();
+  if (isFailureUncertain) return;
+
+  const DailyChallengePlayerVO* before = FindLastProgress(robot, now.Id);
+  const bool hasLostProgress = before && HasLostProgress(*before, now);
+  // After a challenge has ended, a device may keep an old record of it.
+  if (hasLostProgress && !IsChallengeRunning(now.Id)) return;
+  if (hasLostProgress && !IsLossDueToFullDisk(robot, *before, now))
+    return robot.Fail("the challenge lost progress; before: " + before->ToString() +
+                      "; now: " + now.ToString());
+  NoteNews(robot, now);
+  RememberProgress(robot, now);
 }
 
 /// Remembers an offered reward. If the player claimed it before the robot began to count earnings, the

@@ -34,7 +34,7 @@ struct GroupSeen {
 
 struct EventLevelSeen {
   bool isPlaying = false;
-  std::string wonInEvent;  // the event's id, from the win until the robot has counted it
+  std::string eventOfUncountedWin;  // the event's id, from a win until CountWinWhenShown has counted it
 };
 
 /// Returns the player's group, which the backend sends as a message. Returns null if there is none.
@@ -51,8 +51,9 @@ void CountRewardsOfFinishedGroup(Robot& robot, const GroupSeen& group) {
   robot.Note("has finished " + group.eventId + " at " + std::to_string(group.totalItems) + " items");
   auto& earnings = robot.AccountMemory<Earnings>();
   bool hasBroughtReward = !group.claimed.empty();
-  for (int index = 0; const auto& reward : group.rewards) {
-    if (group.claimed.contains(index++)) continue;
+  for (int index = 0; index < std::ssize(group.rewards); ++index) {
+    if (group.claimed.contains(index)) continue;
+    const auto& reward = group.rewards[static_cast<std::size_t>(index)];
     const Earnings::Amounts contents = Earnings::ContentsOf(reward.itemId);
     const bool isReached = reward.cost <= group.totalItems;
     hasBroughtReward |= isReached;
@@ -104,41 +105,55 @@ void CheckItemsWon(Robot& robot, const GroupSeen& seen) {
                " items of the collection event, but has only " + std::to_string(ownItems));
 }
 
-/// Runs in every frame. Players of a collection event form groups, which win rewards together. Counts the
-/// rewards of the player's group, and checks that no reward or item is lost.
+/// Counts the rewards of the player's last group if its event is over. The player then has no group (null),
+/// or is already in a group of the next event.
+void FinishLastGroup(Robot& robot, const GroupPayload* currentGroup) {
+  auto& lastGroup = robot.AccountMemory<GroupSeen>();
+  const bool isStillInGroup = currentGroup && currentGroup->id == lastGroup.eventId;
+  if (lastGroup.eventId.empty() || isStillInGroup) return;
+  CountRewardsOfFinishedGroup(robot, lastGroup);
+  lastGroup = {};
+}
+
+/// Counts the rewards that the player has claimed, and checks that no reward and no item is lost.
+void CheckCurrentGroup(Robot& robot, const GroupPayload& group) {
+  auto& seen = robot.AccountMemory<GroupSeen>();
+  const bool hasJustJoined = seen.eventId.empty();
+  if (hasJustJoined) robot.Note("has joined " + group.id);
+  UpdateGroupSeen(seen, group);
+  CheckClaimedRewards(robot, seen, group.collectedRewards);
+  CheckItemsWon(robot, seen);
+}
+
+/// Runs in every frame. Players of a collection event form groups, which win rewards together.
 void CheckGroup(Robot& robot) {
   const bool isDataLoaded = Sight::GameIsLoaded() && Backend::UserService::Instance().RawInventoryResult &&
                             CatalogService::Instance().HasItems();
   if (!isDataLoaded || Engine::Simulation::Killed()) return;
   const GroupPayload* group = FindGroup();
-  auto& seen = robot.AccountMemory<GroupSeen>();
-  // After an event, the player has no group, or is already in a group of the next event.
-  const bool hasFinished = !seen.eventId.empty() && (!group || group->id != seen.eventId);
-  if (hasFinished) {
-    CountRewardsOfFinishedGroup(robot, seen);
-    seen = {};
-  }
-  if (!group) return;
-  if (seen.eventId.empty()) robot.Note("has joined " + group->id);
-  UpdateGroupSeen(seen, *group);
-  CheckClaimedRewards(robot, seen, group->collectedRewards);
-  CheckItemsWon(robot, seen);
+  FinishLastGroup(robot, /*currentGroup=*/group);
+  if (group) CheckCurrentGroup(robot, *group);
+}
+
+void CountEventWin(Robot& robot, const std::string& levelName) {
+  robot.Note("has won " + levelName);
+  // CheckItemsWon compares the items with those that the game has counted.
+  robot.AccountMemory<GroupSeen>().itemsWon += CollectionEventService::Instance().ItemsPerLevel();
+  ++robot.AccountMemory<CollectionEventRecord>().levelsWon;  // for the journey's goal
 }
 
 /// Runs in every frame. After a win, waits until the player sees the result, and then counts the win. But if
 /// the event has ended before that, the game may not have counted the win, so the robot doesn't either.
 void CountWinWhenShown(Robot& robot, EventLevelSeen& seen, const std::string& levelName) {
-  if (seen.wonInEvent.empty()) return;
+  if (seen.eventOfUncountedWin.empty()) return;
   const CollectionEventService& event = CollectionEventService::Instance();
-  const bool isEventRunning = seen.wonInEvent == event.Id() && event.IsAllowedToPlay();
+  const bool isEventRunning = seen.eventOfUncountedWin == event.Id() && event.IsAllowedToPlay();
   const bool isResultShown =
       dynamic_cast<const Gameplay::UI::PostGameUI*>(ServiceLocator::GetUIService()->GetTopUIContainer());
   if (!isEventRunning || !isResultShown) return;
   if (Engine::Simulation::Killed()) return;  // a killed game may not have saved the win
-  seen.wonInEvent.clear();
-  robot.Note("has won " + levelName);
-  robot.AccountMemory<GroupSeen>().itemsWon += event.ItemsPerLevel();  // see CheckItemsWon
-  ++robot.AccountMemory<CollectionEventRecord>().levelsWon;
+  seen.eventOfUncountedWin.clear();
+  CountEventWin(robot, levelName);
 }
 
 /// Fails the journey if a level of the event begins with too few or too many items to collect.
@@ -180,7 +195,7 @@ void CheckEventLevel(Robot& robot) {
   if (hasJustWon) {
     robot.RequestMishap();  // a lost connection or a kill now could reveal a fault
     const CollectionEventService& event = CollectionEventService::Instance();
-    if (event.IsAllowedToPlay()) seen.wonInEvent = event.Id();
+    if (event.IsAllowedToPlay()) seen.eventOfUncountedWin = event.Id();
   }
   seen.isPlaying = isPlaying;
   if (isPlaying) CheckForMainTutorial(robot, name);

@@ -24,15 +24,24 @@ Earnings::Amounts Earnings::ExpectedBalances(int levelsWon) const {
   return sum;
 }
 
+/// A combination has a bit for each change: 1 if the change happened. Returns the sum of these changes.
+static Earnings::Amounts SumOfCombination(const std::vector<Earnings::Amounts>& changes,
+                                          unsigned combination) {
+  Earnings::Amounts sum;
+  for (std::size_t i = 0; i < changes.size(); ++i) {
+    const bool hasHappened = combination >> i & 1;
+    if (hasHappened) sum += changes[i];
+  }
+  return sum;
+}
+
 bool Earnings::ResolveUncertainChanges(const Amounts& owned, int levelsWon, const Amounts& linkReward) {
   std::vector<Amounts> changes{linkReward};
   changes.insert(changes.end(), uncertainChanges.begin(), uncertainChanges.end());
-  // Try each combination of the changes. A combination has a bit for each change: 1 if the change happened.
+  // Try each combination of the changes, until one explains the balances.
   const unsigned combinations = 1u << changes.size();
   for (unsigned combination = 0; combination < combinations; ++combination) {
-    Amounts happened;
-    for (std::size_t i = 0; i < changes.size(); ++i)
-      if (combination >> i & 1) happened += changes[i];
+    const Amounts happened = SumOfCombination(changes, combination);
     Amounts expected = ExpectedBalances(levelsWon);
     expected += happened;
     if (expected != owned) continue;
@@ -73,7 +82,9 @@ Earnings::Amounts AmountsOf(const std::vector<Reward>& rewards) {
 /// The coins and gems that the result screen shows.
 Earnings::Amounts PayOfLastWin() {
   const Gameplay::PostGameReward& paid = LevelPlay::CurrentPostGameReward();
-  return AmountsOf(paid.rewards.value_or(std::vector<Reward>())) += {.coins = std::max(paid.bonusCoins, 0)};
+  Earnings::Amounts pay = AmountsOf(paid.rewards.value_or(std::vector<Reward>()));
+  pay.coins += std::max(paid.bonusCoins, 0);
+  return pay;
 }
 
 /// Returns null while the game hasn't loaded them.
@@ -101,15 +112,19 @@ void CheckNewAccount(Robot& robot, Earnings& earnings, const Earnings::Amounts& 
 void StartCounting(Robot& robot, Earnings& earnings) {
   const Backend::UserService& user = Backend::UserService::Instance();
   const Earnings::Amounts owned{user.Coins.Value(), user.Gems.Value()};
-  // After the disk was full, the robot has forgotten its accounts. So this one isn't new.
-  const bool isNewAccount = !earnings.mustRecount;
-  earnings.startingAmounts = isNewAccount ? UsualStartingAmounts(robot, owned) : owned;
-  if (isNewAccount) CheckNewAccount(robot, earnings, owned);
+  // After the disk was full, the robot has forgotten its old accounts, and counts again from what they own.
+  const bool isForgottenAccount = earnings.mustRecount;
+  if (isForgottenAccount) {
+    earnings.startingAmounts = owned;
+  } else {
+    earnings.startingAmounts = UsualStartingAmounts(robot, owned);
+    CheckNewAccount(robot, earnings, owned);
+  }
 }
 
 /// The player gets a reward for connecting with friends. The robot doesn't see when it is paid, so
 /// ResolveUncertainChanges finds that out from the player's balances.
-void ExpectLinkReward(Earnings& earnings) {
+void ExpectRewardForConnecting(Earnings& earnings) {
   const bool isConnectedWithFriends = !Backend::UserService::Instance().FacebookToken.tokenString.empty();
   if (isConnectedWithFriends && !earnings.isLinkRewardPaid)
     earnings.unpaidLinkReward = AmountsOf(Rewards()->FacebookLinkReward());
@@ -130,7 +145,8 @@ void CountLevelPay(Robot& robot, Earnings& earnings) {
   robot.Note("is paid " + std::to_string(pay.coins) + " coins for level " + std::to_string(level));
 }
 
-/// Runs in every frame. Begins to count the earnings of each new account, and adds the pay for won levels.
+/// Runs in every frame. Begins to count the earnings of each new account. Then adds the pay for won levels,
+/// and expects a reward when the player connects with friends.
 void UpdateEarnings(Robot& robot) {
   if (!Sight::GameIsLoaded()) return;
   auto& earnings = robot.AccountMemory<Earnings>();
@@ -138,7 +154,7 @@ void UpdateEarnings(Robot& robot) {
       Backend::UserService::Instance().isCompletelyLoaded && !robot.AccountId().empty();
   const bool areRewardsLoaded = Rewards() != nullptr;
   if (areRewardsLoaded && isAccountLoaded && !earnings.startingAmounts) StartCounting(robot, earnings);
-  if (areRewardsLoaded) ExpectLinkReward(earnings);
+  if (areRewardsLoaded) ExpectRewardForConnecting(earnings);
   CountLevelPay(robot, earnings);
 }
 

@@ -16,12 +16,12 @@ namespace {
 struct LessonsSeen {
   std::set<FTUE::FTUEStep> steps;  // the tutorial steps that have begun
   int lastCheckedLevel = 0;
-  /// Whether a lesson may be missing since then without a fault, for example because the player was offline.
-  bool mayLackLesson = false;
+  /// Set when a lesson may be missing without a fault, for example because the player was offline.
+  bool skipsNextCheck = false;
 };
 
-/// Whether a lesson may be missing from `seen` without a fault.
-bool MayLackLesson(Robot& robot, const LessonsSeen& seen) {
+/// Whether it would be no fault if a lesson were missing from `seen`.
+bool IsMissingLessonExcused(Robot& robot, const LessonsSeen& seen) {
   // While offline, the game may skip lessons.
   const bool isOffline = Sight::GameIsLoaded() && !Sight::IsLoggedIn();
   // The button of the dialog for a locked pet starts the next level, even if that skips a lesson.
@@ -58,13 +58,13 @@ void CheckLessons(Robot& robot) {
   auto& seen = robot.AccountMemory<LessonsSeen>();
   if (tutorials->CurrentState() == Vexo::FTUE::FTUEService::State::FlowElementActive)
     seen.steps.insert(tutorials->CurrentlyActiveFTUEFlowStep());
-  if (MayLackLesson(robot, seen)) seen.mayLackLesson = true;
+  if (IsMissingLessonExcused(robot, seen)) seen.skipsNextCheck = true;
 
   const int wonLevel = WonMainLevel();
   if (wonLevel <= seen.lastCheckedLevel) return;
-  if (!seen.mayLackLesson) CheckLessonsOfLevel(robot, wonLevel, seen.steps);
+  if (!seen.skipsNextCheck) CheckLessonsOfLevel(robot, wonLevel, seen.steps);
   seen.lastCheckedLevel = wonLevel;
-  seen.mayLackLesson = false;
+  seen.skipsNextCheck = false;
 }
 
 const Check lessonsCheck("lessons", CheckLessons);

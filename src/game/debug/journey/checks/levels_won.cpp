@@ -41,9 +41,8 @@ void CheckNewLevel(Robot& robot, int id) {
     robot.Fail(level + " was not won in " + std::to_string(maxTriesAtLevel) + " tries");
 }
 
-/// After the disk was full, the robot has forgotten the account's wins (see
-/// Mishaps::ForgetProgressAfterFullDisk). This reads them from the game.
-void RecallForgottenWins(LevelsWon& won, int levelsWon) {
+/// Replaces the wins that the robot has forgotten by those that the game has stored.
+void CopyWinsFromGame(LevelsWon& won, int levelsWon) {
   if (won.isFirstLook) won.lastWinShown = levelsWon;
   // Even later, the backend may tell the game of wins that the full disk couldn't store.
   won.lastWin = std::max(won.lastWin, levelsWon);
@@ -53,9 +52,10 @@ void RecallForgottenWins(LevelsWon& won, int levelsWon) {
 void CheckStartOfAccount(Robot& robot) {
   auto& won = robot.AccountMemory<LevelsWon>();
   const int levelsWon = Backend::UserService::Instance().CurrentLevel;
+  // After the disk was full, the robot has forgotten all that it knew of its accounts.
   const bool hasForgottenWins = robot.AccountMemory<Earnings>().diskWasFull;
   if (hasForgottenWins)
-    RecallForgottenWins(won, levelsWon);
+    CopyWinsFromGame(won, levelsWon);
   else if (won.isFirstLook && levelsWon > 0)
     robot.Fail("a new account has already won " + std::to_string(levelsWon) + " levels");
   won.isFirstLook = false;

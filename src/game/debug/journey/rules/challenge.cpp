@@ -46,8 +46,9 @@ const Rule challengeErrand(Rule::Rank::Errand, "Daily challenge", [](Robot& robo
   if (!dynamic_cast<Metagame::UI::MetagameUI*>(Sight::TopScreen())) return false;
   const DailyChallengeService& service = DailyChallengeService::Instance();
   const bool seeksChallenges = robot.AccountMemory<ChallengesSeen>().seeksChallenges;
-  // The button only shows a notice until the player has won enough levels for challenges.
-  if (service.ShowSignPost()) return robot.Chance(chanceOfNotice) && robot.Tap("MetagameUI/Challenge");
+  // Shortly before the player has won enough levels for challenges, the button only shows a notice.
+  const bool buttonShowsNotice = service.ShowSignPost();
+  if (buttonShowsNotice) return robot.Chance(chanceOfNotice) && robot.Tap("MetagameUI/Challenge");
   if (service.IsAbleToPlay())
     return (seeksChallenges || robot.Chance(chanceOfPlaying)) && robot.Tap("MetagameUI/Challenge");
   return seeksChallenges && service.HasReachedLevelToPlay() && robot.Chance(chanceOfSleeping) &&

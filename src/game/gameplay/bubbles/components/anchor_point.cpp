@@ -88,15 +88,17 @@ void BubbleComponentAnchorPoint::InformAllConnectedBubblesAboutThisAnchor(RackHe
 void BubbleComponentAnchorPoint::NotificationAfterBubbleLerpedIntoPlaceInNeighbourHood(
     RackHexField* parent, RackHexField* neighbour) {
   RackHexField* ownField = bubble->ParentHexField();
-  if (!ownField || (parent != ownField && !IsAnchoredBy(*parent, *ownField))) {
+  const bool isParentHeld = ownField && (parent == ownField || IsAnchoredBy(*parent, *ownField));
+  if (!isParentHeld) {
     StopListeningToArrivalsBeside(parent->CurrentBubble());
     return;
   }
   if (parent == ownField) UpdateVisuals();
-  if (neighbour != ownField)
-    InformAllConnectedBubblesAboutThisAnchor(*neighbour, *ownField);
-  else
+  const bool isAnchorItself = neighbour == ownField;  // it has settled beside a bubble
+  if (isAnchorItself)
     ThisBubbleWasPlacedInFullyConstructedRack();
+  else
+    InformAllConnectedBubblesAboutThisAnchor(*neighbour, *ownField);
 }
 
 /// Called when a bubble that this anchor holds leaves its field.
@@ -131,22 +133,30 @@ void BubbleComponentAnchorPoint::StopListeningToArrivalsBeside(IBubble* heldBubb
 
 // ---- direct neighbours
 
-/// An anchor can be a big bubble that covers several rings of fields. Its neighbours are in the last ring
-/// that it partly covers, and in the next.
+/// An anchor can be a big bubble, which also covers fields in the rings around its centre. Its neighbours are
+/// in these rings, and in the first ring that it doesn't cover at all.
 void BubbleComponentAnchorPoint::ListenToDirectNeighbours(RackHexField& ownField) {
   constexpr int firstRing = 2, lastRing = 5;  // around the centre field, which is ring 1
-  bool ringHasPartOfThisBubble = true;
-  for (int ring = firstRing; ringHasPartOfThisBubble && ring <= lastRing; ++ring) {
-    ringHasPartOfThisBubble = false;
-    for (RackHexField& field : HexCircle::Ring(ownField, ring)) {
-      IBubble* neighbour = field.CurrentBubble();
-      if (!neighbour) continue;
-      if (&neighbour->Whole() == bubble.Get())
-        ringHasPartOfThisBubble = true;
-      else
-        ListenToNeighbour(*neighbour);
-    }
+  for (int ring = firstRing; ring <= lastRing; ++ring) {
+    ListenToNeighboursInRing(ownField, ring);
+    if (!ReachesRing(ownField, ring)) return;
   }
+}
+
+void BubbleComponentAnchorPoint::ListenToNeighboursInRing(RackHexField& ownField, int ring) {
+  for (RackHexField& field : HexCircle::Ring(ownField, ring))
+    if (field.CurrentBubble() && !IsCoveredByAnchor(field)) ListenToNeighbour(*field.CurrentBubble());
+}
+
+/// Whether the anchor covers at least one field of the ring.
+bool BubbleComponentAnchorPoint::ReachesRing(RackHexField& ownField, int ring) const {
+  for (const RackHexField& field : HexCircle::Ring(ownField, ring))
+    if (IsCoveredByAnchor(field)) return true;
+  return false;
+}
+
+bool BubbleComponentAnchorPoint::IsCoveredByAnchor(const RackHexField& field) const {
+  return field.CurrentBubble() && &field.CurrentBubble()->Whole() == bubble.Get();
 }
 
 /// Shows an effect when the neighbour leaves. If it is only a part of a big bubble, listens to the whole one.

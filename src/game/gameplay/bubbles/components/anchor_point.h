@@ -34,6 +34,9 @@ class BubbleComponentAnchorPoint : public BubbleComponent<BubbleComponentAnchorP
   void ThisBubbleWasPlacedInFullyConstructedRack();
   void InformAllConnectedBubblesAboutThisAnchor(RackHexField& start, RackHexField& anchor);
   void ListenToDirectNeighbours(RackHexField& ownField);
+  void ListenToNeighboursInRing(RackHexField& ownField, int ring);
+  bool ReachesRing(RackHexField& ownField, int ring) const;
+  bool IsCoveredByAnchor(const RackHexField& field) const;
   void UpdateVisuals();
 
   void NotificationAfterBubbleWasPlaced(RackHexField* field);

@@ -23,8 +23,8 @@ void BubbleComponentBiggerThan1Bubble<T>::Created() {
   this->bubble->OnMatched().RegisterListener(Listen<&Self::PlayPopSound>(this));
 }
 
-/// Called for each use of the bubble. When it is placed on the rack, it gets a proxy in each field that it
-/// covers around its centre. FillNeighboursWithProxies then fills the lists of fields and proxies.
+/// Called for each use of the bubble. The lists stay empty until the bubble is placed on the rack: see
+/// FillNeighboursWithProxies.
 template <class T>
 void BubbleComponentBiggerThan1Bubble<T>::Initialize() {
   using Self = BubbleComponentBiggerThan1Bubble;
@@ -99,14 +99,16 @@ void BubbleComponentBiggerThan1Bubble<T>::AboutToBeDestroyed(RackHexField*) {
   DestroyProxies();
 }
 
-/// Takes the proxy out of its field, unless a match has already done so, and returns it to its pool.
+/// A big bubble covers several fields. In all but the one in its centre, a proxy stands for it. Returns such
+/// a proxy to its pool, and puts the empty field into one cluster with the empty fields around it.
 static void RemoveProxy(IBubble& proxy, RackHexField& field) {
   const bool wasTakenOutByMatch = !field.CurrentBubble();
   if (wasTakenOutByMatch) {
-    field.CheckNeighbours();  // the empty field must leave the matched cluster
+    field.CheckNeighbours();  // updates the cluster
     proxy.Despawn();
   } else {
-    field.Rack()->FieldNeedsCheckupAfterDropping(field);  // then it joins the empty fields around it
+    // Without the proxy, bubbles around it may drop. So the rack updates the cluster after that.
+    field.Rack()->FieldNeedsCheckupAfterDropping(field);
     field.TakeCurrentBubbleOutAndTreatAsDestruction()->Despawn();
   }
 }

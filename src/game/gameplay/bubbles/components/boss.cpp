@@ -28,10 +28,12 @@ void BubbleComponentBoss::Describe(Engine::Description<BubbleComponentBoss>& d) 
 void BubbleComponentBoss::Created() {
   using Self = BubbleComponentBoss;
   BubbleComponent::Created();
+  // colorFaker gives the boss his colour, and compares it with each bubble that settles beside him.
   colorFaker->OnNewNeighbourWithMatchingColorWasAdded().RegisterListener(
       Listen<&Self::NewNeighbourWithMatchingColorWasAdded>(this));
   colorFaker->OnNewNeighbourWithNonMatchingColorWasAdded().RegisterListener(
       Listen<&Self::NewNeighbourWithNonMatchingColorWasAdded>(this));
+  // An undefeated boss can't be destroyed. An attempt only makes him change his colour.
   indestructibilityComponent->OnPreventingDestruction.RegisterListener(
       Listen<&Self::ChangeBubbleColor>(this));
   // OrderOnBoss() lets this component act before the boss's spawner, as a defeated boss spawns nothing.
@@ -81,16 +83,14 @@ void BubbleComponentBoss::PlayHit() const {
 void BubbleComponentBoss::ResolveBubbleComponents(RackHexField* field) {
   if (currentState == States::Uninitialized || IsUndefeated()) return;
   ContinueInNextFrame();  // the turn waits until the boss is destroyed
-  const bool hasPlayedLastAnimation =
-      currentState == States::WaitingForMatch && delayBeforeDestruction.Ended();
   if (currentState == States::BossGotMatched)
     StartLastAnimation();
-  else if (hasPlayedLastAnimation)
+  else if (IsPlayingLastAnimation() && delayBeforeDestruction.Ended())
     Burst(*field);
 }
 
 void BubbleComponentBoss::StartLastAnimation() {
-  currentState = States::WaitingForMatch;  // for delayBeforeDestruction, not for a match
+  currentState = States::WaitingForMatch;  // for the end of his last animation
   OnNeedsAnimation.CallListeners({BubbleEvent::OnDestroy});
   PlaySound(AudioActionNames::BossDefeatedSound);
   delayBeforeDestruction.Restart();
@@ -99,6 +99,7 @@ void BubbleComponentBoss::StartLastAnimation() {
 /// Destroys the bubble that has defeated the boss, and then the boss.
 void BubbleComponentBoss::Burst(RackHexField& field) {
   currentState = States::Destroyed;
+  // Until now, he was protected, and DestroyBubble had no effect.
   indestructibilityComponent->SwitchDestructibility(/*indestructible=*/false);
   DestroyMatchingNeighbour();
   const Engine::Vec3 position = bubble->BubbleObject().GetTransform().Position();

@@ -29,6 +29,7 @@ class BubbleComponentBoss : public BubbleComponent<BubbleComponentBossData> {
   void Initialize() override;
   int OrderOnBoss() const override { return 1; }
   bool IsUndefeated() const { return currentState == States::BossIsInDaHouse; }
+  bool IsPlayingLastAnimation() const { return currentState == States::WaitingForMatch; }
   void NewNeighbourWithMatchingColorWasAdded(RackHexField* neighbour);
   void NewNeighbourWithNonMatchingColorWasAdded(RackHexField*) { ChangeBubbleColor(); }
   void ChangeBubbleColor();

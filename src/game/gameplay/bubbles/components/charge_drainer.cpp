@@ -38,7 +38,7 @@ void BubbleComponentChargeDrainer::Initialize() {
 }
 
 void BubbleComponentChargeDrainer::Clear() {
-  if (swarm) EndFlight();
+  if (effectMover) EndFlight();
   Initialize();
 }
 
@@ -65,21 +65,25 @@ bool BubbleComponentChargeDrainer::CostsCharge(const RackHexField& newcomerField
   return isStillThere || wasDestroyedByThisBubble;
 }
 
-/// Called by the rack in each frame. Drains the charge bar at the first call. The turn waits until this
-/// function returns true.
+/// Called by the rack in each frame while the turn waits. The first call drains the charge bar. The turn goes
+/// on when this function returns true.
 bool BubbleComponentChargeDrainer::DrainingFinished() {
-  if (currentState == States::WaitingToDrain) {
-    currentState = States::Initialized;
-    Drain();  // the state becomes Draining if there is an effect to wait for
-  }
-  turnWaits = currentState == States::Draining;
-  if (!turnWaits)  // tells the bubble's other components that the hit may now destroy it
-    onSuicideDelayNoLongerNeeded.CallListeners(/*commitSuicide=*/true, bubble->ParentHexField(), this);
-  return !turnWaits;
+  if (currentState == States::WaitingToDrain) Drain();
+  turnWaits = currentState == States::Draining;  // while the drain effect flies
+  if (turnWaits) return false;
+  AllowDestructionOfBubble();
+  return true;
+}
+
+/// The shot beside this bubble may destroy it, but only after the charge bar was drained. Tells the bubble's
+/// other components that this is done.
+void BubbleComponentChargeDrainer::AllowDestructionOfBubble() {
+  onSuicideDelayNoLongerNeeded.CallListeners(/*commitSuicide=*/true, bubble->ParentHexField(), this);
 }
 
 /// Takes charge from the charge bar, and lets an effect fly from the bar to this bubble.
 void BubbleComponentChargeDrainer::Drain() {
+  currentState = States::Initialized;  // StartFlyingEffect changes it to Draining
   const IGameplayUI* ui = gameplayService->UI();
   const ICharger* charger = ui ? ui->Charger() : nullptr;
   if (charger && charger->Charged()) return;  // a full bar keeps its charge
@@ -95,25 +99,26 @@ void BubbleComponentChargeDrainer::StartFlyingEffect(Engine::Vec3 start) {
   BubbleTemplatesPool& pool = gameplayService->BubblePool();
   flyingEffect = pool.GetSpecialPFX(lerpingFromChargbarPFX, start);
   if (!flyingEffect) return;  // nothing to wait for
-  // The swarm moves the effect. It only has this one element, and its own position doesn't matter.
-  swarm = &pool.SwarmLerperPool()->Spawn(GetTransform().Position());
-  swarm->SwitchSettings(lerperSettings);
-  swarm->OnTransformReachedTarget.RegisterListener(
+  // A swarm can move many objects. This one only moves the effect, and its own position doesn't matter.
+  effectMover = &pool.SwarmLerperPool()->Spawn(GetTransform().Position());
+  effectMover->SwitchSettings(lerperSettings);
+  effectMover->OnTransformReachedTarget.RegisterListener(
       Listen<&BubbleComponentChargeDrainer::LerperReachedTarget>(this));
-  swarm->Activate();
+  effectMover->Activate();
   currentState = States::Draining;
-  swarm->AddToSwarmAndLerp(&flyingEffect->Object(), /*reference1=*/nullptr, /*reference2=*/nullptr,
-                           /*target=*/&Object());
+  effectMover->AddToSwarmAndLerp(&flyingEffect->Object(), /*reference1=*/nullptr, /*reference2=*/nullptr,
+                                 /*target=*/&Object());
 }
 
 /// Called when the drain effect has reached this bubble, or when the bubble leaves the rack before that.
+/// Returns the effect to its pool, and also the object that has moved it.
 void BubbleComponentChargeDrainer::EndFlight() {
   currentState = States::Initialized;
-  if (flyingEffect) flyingEffect->Despawn();
-  swarm->OnTransformReachedTarget.DeregisterListener(
+  if (flyingEffect) flyingEffect->Despawn();  // null if its object has been destroyed
+  effectMover->OnTransformReachedTarget.DeregisterListener(
       Listen<&BubbleComponentChargeDrainer::LerperReachedTarget>(this));
-  swarm->Despawn();
-  swarm = nullptr;
+  effectMover->Despawn();
+  effectMover = nullptr;
 }
 
 }  // namespace QIV::Gameplay::BubbleComponents

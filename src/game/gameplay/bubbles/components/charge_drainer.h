@@ -35,6 +35,7 @@ class BubbleComponentChargeDrainer : public BubbleComponent<BubbleComponentCharg
   bool CostsCharge(const RackHexField& newcomerField) const;
   bool DrainingFinished();
   void Drain();
+  void AllowDestructionOfBubble();
   void StartFlyingEffect(Engine::Vec3 start);
   void LerperReachedTarget(Engine::SceneObject*, Engine::Tracked*, Engine::Tracked*) { EndFlight(); }
   void EndFlight();
@@ -46,7 +47,7 @@ class BubbleComponentChargeDrainer : public BubbleComponent<BubbleComponentCharg
   States currentState = States::Uninitialized;
   bool turnWaits = false;
   Engine::Ref<Vexo::PoolSystem::ScenePoolItem> flyingEffect;
-  Vexo::SwarmLerperAnimation* swarm = nullptr;  // moves flyingEffect; null while no effect flies
+  Vexo::SwarmLerperAnimation* effectMover = nullptr;  // moves flyingEffect; null while no effect flies
   DelayEnded onSuicideDelayNoLongerNeeded{1};
 };
 

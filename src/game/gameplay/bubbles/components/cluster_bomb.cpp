@@ -90,30 +90,36 @@ bool BubbleComponentClusterBomb::EffectFinished() {
 /// Lets a splinter fly to each of several random bubbles around the bomb.
 void BubbleComponentClusterBomb::SendSplinters() {
   currentState = States::SplintersAreFlying;
-  swarm = &gameplayService->BubblePool().SwarmLerperPool()->Spawn();
-  swarm->SwitchSettings(swarmLerperForSplinterParticlesSettings);
-  swarm->OnTransformReachedTarget.RegisterListener(Listen<&BubbleComponentClusterBomb::SplinterLanded>(this));
-  swarm->Activate();
-
+  SpawnSwarm();
   HexCircle reachableFields =
       HexCircle::Hollow(*parentHexField, Data().SplinterHitRadiusMin(), Data().SplinterHitRadiusMax());
   const std::function<bool(const RackHexField&)> isTarget = [](const RackHexField& field) {
     return field.CurrentBubble() && !field.CurrentBubble()->IsProxy();
   };
-  // Selects the targets, and returns their number. Each target gets one splinter.
-  lerpingSplinters = reachableFields.SelectRandomFieldsInRange(Data().SplinterAmount(), isTarget);
-  const Engine::Vec3 bombPosition = parentHexField->GetTransform().Position();
-  while (reachableFields.MoveToNextSelectedRandomField()) {
-    RackHexField& field = reachableFields.Current();
-    auto* effect = gameplayService->BubblePool().GetSpecialPFX(splinterPFX, bombPosition);
-    if (effect)  // SplinterLanded gets `effect` and `&field` back
-      swarm->AddToSwarmAndLerp(
-          &effect->Object(), /*reference1=*/effect, /*reference2=*/&field, /*target=*/&field.Object(),
-          /*burstDirection=*/Engine::Vec2(field.GetTransform().Position() - bombPosition));
-    else
-      SplinterLanded(/*object=*/nullptr, /*effect=*/nullptr, &field);  // nothing flies, so it lands at once
-  }
+  const int targetCount = reachableFields.SelectRandomFieldsInRange(Data().SplinterAmount(), isTarget);
+  lerpingSplinters = targetCount;  // one splinter for each target
+  while (reachableFields.MoveToNextSelectedRandomField()) SendSplinterTo(reachableFields.Current());
   EndIfAllHaveLanded();  // in case no splinter is flying
+}
+
+/// The swarm moves the splinters, and calls SplinterLanded for each of them.
+void BubbleComponentClusterBomb::SpawnSwarm() {
+  swarm = &gameplayService->BubblePool().SwarmLerperPool()->Spawn();
+  swarm->SwitchSettings(swarmLerperForSplinterParticlesSettings);
+  swarm->OnTransformReachedTarget.RegisterListener(Listen<&BubbleComponentClusterBomb::SplinterLanded>(this));
+  swarm->Activate();
+}
+
+/// Lets a splinter fly from the bomb to the target. SplinterLanded is called with the splinter's effect and
+/// with the target.
+void BubbleComponentClusterBomb::SendSplinterTo(RackHexField& target) {
+  const Engine::Vec3 bombPosition = parentHexField->GetTransform().Position();
+  auto* effect = gameplayService->BubblePool().GetSpecialPFX(splinterPFX, bombPosition);
+  if (!effect)  // nothing can fly, so the splinter lands at once
+    return SplinterLanded(/*object=*/nullptr, /*effect=*/nullptr, &target);
+  const Engine::Vec2 towardsTarget(target.GetTransform().Position() - bombPosition);
+  swarm->AddToSwarmAndLerp(&effect->Object(), /*reference1=*/effect, /*reference2=*/&target,
+                           /*target=*/&target.Object(), /*burstDirection=*/towardsTarget);
 }
 
 void BubbleComponentClusterBomb::SplinterLanded(Engine::SceneObject*, Engine::Tracked* effect,

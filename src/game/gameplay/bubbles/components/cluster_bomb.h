@@ -48,6 +48,8 @@ class BubbleComponentClusterBomb : public BubbleComponent<BubbleComponentCluster
   void StartSequence(RackHexField& field);
   bool EffectFinished();
   void SendSplinters();
+  void SpawnSwarm();
+  void SendSplinterTo(RackHexField& target);
   void SplinterLanded(Engine::SceneObject*, Engine::Tracked* effect, Engine::Tracked* field);
   void EndIfAllHaveLanded();
   void BubbleCleared();
@@ -62,9 +64,9 @@ class BubbleComponentClusterBomb : public BubbleComponent<BubbleComponentCluster
 
   States currentState = States::Uninitialized;
   RackHexField* parentHexField = nullptr;
-  BubbleComponentFireBallExplosion explosion;  // the blast of each splinter
-  Engine::Ref<Vexo::SwarmLerperAnimation> swarm;
-  int lerpingSplinters = 0;
+  BubbleComponentFireBallExplosion explosion;     // the blast of each splinter
+  Engine::Ref<Vexo::SwarmLerperAnimation> swarm;  // moves the splinters
+  int lerpingSplinters = 0;                       // how many haven't landed yet
 };
 
 }  // namespace QIV::Gameplay::BubbleComponents

@@ -86,12 +86,13 @@ void BubbleComponentColorCopy::ChangeColor(BubbleColor to) {
   if (RackHexField* field = bubble->ParentHexField())
     KeepTurnWaitingUntil(*field, [this] { return WaitForColorTransition(); });
   if (isAnotherColorWaiting)
-    StartTransition(to);  // replaces that colour, and appears at once
+    StartTransition(to);  // instead of that colour; the bubble has waited long enough
   else
     StartTransitionAfterOthers(to);
 }
 
-/// If several bubbles change colour in a turn, each begins a little later than the one before.
+/// If several bubbles on the rack take a colour in the same turn, each begins a little later than the one
+/// before.
 void BubbleComponentColorCopy::StartTransitionAfterOthers(BubbleColor to) {
   const int earlierTransitions = TransitionsThisTurn();
   ++TransitionsThisTurn();
@@ -110,14 +111,20 @@ void BubbleComponentColorCopy::StartTransition(BubbleColor to) {
   coloredBubble->SwitchColor(to, gameplayService->ColorTypeConverter().Convert(bubble->Type(), to));
   bubble->SetStatus(BubbleStatus::Default);
   UpdateClusters();
-  colorAnimator.Change(shownColor, to);
-  if (colorSwitcher) {
-    durationForColorSwitcher.Start();
-    colorSwitcher->Show(to);
-    if (colorSwitcherForUncolored) colorSwitcherForUncolored->Hide();
-  }
+  ShowColored(to);
   Audio::PlaySound(Audio::AudioActionNames::PlayColorCopiedSound);
-  shownColor = to;
+}
+
+/// Shows the colour with an animation clip, or with graphics that replace those of the uncoloured bubble.
+void BubbleComponentColorCopy::ShowColored(BubbleColor color) {
+  colorAnimator.Change(shownColor, color);
+  shownColor = color;
+  BubbleGraphics* coloredGraphics = colorSwitcher.Get();
+  BubbleGraphics* uncoloredGraphics = colorSwitcherForUncolored.Get();
+  if (!coloredGraphics) return;  // the clip shows the colour
+  durationForColorSwitcher.Start();
+  coloredGraphics->Show(color);
+  if (uncoloredGraphics) uncoloredGraphics->Hide();
 }
 
 void BubbleComponentColorCopy::UpdateClusters() {
@@ -130,16 +137,23 @@ void BubbleComponentColorCopy::OnAnimationFinished() {
   if (currentState == States::ColorTransition) currentState = States::Colored;
 }
 
-/// Called by the rack in each frame, while the turn waits. Starts a delayed change of colour when its time
-/// has come. Returns true when the change is done, or when Clear has cancelled it.
+/// Called by the rack in each frame, while the turn waits. Returns true when the bubble has taken its colour,
+/// or when Clear has cancelled this.
 bool BubbleComponentColorCopy::WaitForColorTransition() {
-  if (currentState == States::WaitingForColorTransition && delayDurationForColorSwitcher.Ended())
-    StartTransition(colorToChangeToAfterDelay);  // the state becomes ColorTransition
-  if (currentState == States::ColorTransition && colorSwitcher && durationForColorSwitcher.Ended())
-    OnAnimationFinished();  // the state becomes Colored
+  UpdateColorTransition();
   const bool isStillChanging =
       currentState == States::WaitingForColorTransition || currentState == States::ColorTransition;
   return !isStillChanging;
+}
+
+/// Starts the change of colour after its delay, and ends it when the new colour is fully shown.
+void BubbleComponentColorCopy::UpdateColorTransition() {
+  if (currentState == States::WaitingForColorTransition && delayDurationForColorSwitcher.Ended())
+    StartTransition(colorToChangeToAfterDelay);  // the state becomes ColorTransition
+  if (currentState != States::ColorTransition) return;
+  const bool isShownByClip = !colorSwitcher;
+  if (isShownByClip) return;  // the clip itself calls OnAnimationFinished at its end
+  if (durationForColorSwitcher.Ended()) OnAnimationFinished();
 }
 
 /// Called when the bubble's colour changes. Only this component may change it.

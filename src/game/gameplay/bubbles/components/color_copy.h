@@ -41,8 +41,10 @@ class BubbleComponentColorCopy : public ColoredBubbleComponent<BubbleComponentCo
   void ShowUncolored();
   void StartTransitionAfterOthers(BubbleColor to);
   void StartTransition(BubbleColor to);
+  void ShowColored(BubbleColor color);
   void UpdateClusters();
   bool WaitForColorTransition();
+  void UpdateColorTransition();
   void ColorSwitched(BubbleColor newColor);
   void ResolveBubbleComponents(RackHexField*);
   void Clear();

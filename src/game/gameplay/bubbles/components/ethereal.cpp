@@ -43,7 +43,7 @@ void BubbleComponentEthereal::PlayChangeSound() const {
                                : Audio::AudioActionNames::PlayGhostAppearsSound);
 }
 
-/// Makes the bubble see-through or solid. With `onInit`, plays no transition.
+/// Makes the bubble see-through or solid. `onInit` is true if the bubble is new and begins in this state.
 void BubbleComponentEthereal::ChangeFadeStatus(bool newTransparent, bool onInit) {
   transparent = newTransparent;
   bubble->SetStatus(transparent ? transparentBubbleStatus : BubbleStatus::Default);
@@ -51,11 +51,12 @@ void BubbleComponentEthereal::ChangeFadeStatus(bool newTransparent, bool onInit)
   // A coloured bubble initializes its components twice. The first time, it has no colour yet.
   const bool hasColor = coloredBubble->Color() != BubbleColor::Random;
   if (hasColor) ExecuteVisualChange(transparent);
-  OnNeedsAnimation.CallListeners(
-      {.event = transparent ? BubbleEvent::OnGhostDematerializes : BubbleEvent::OnGhostMaterializes,
-       .atStart = onInit});
+  const BubbleEvent change =
+      transparent ? BubbleEvent::OnGhostDematerializes : BubbleEvent::OnGhostMaterializes;
+  OnNeedsAnimation.CallListeners({.event = change, .atStart = onInit});  // a new bubble skips the transition
 }
 
+/// Swaps the graphics of the solid bubble and those of the see-through one.
 void BubbleComponentEthereal::ExecuteVisualChange(bool seeThrough) {
   coloredBubble->ShowVisuals(!seeThrough);
   if (graphics) graphics->Show(coloredBubble->Color(), seeThrough);

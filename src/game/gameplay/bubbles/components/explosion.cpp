@@ -91,15 +91,16 @@ void BubbleComponentExplosionBase::StartCooking(RackHexField* field) {
   KeepTurnWaitingUntil(*field, [this] { return IsDoneCooking(); });
 }
 
-/// Called by the rack in each frame. Explodes when the time has come. The turn waits until this function
-/// returns true, which is one frame after the explosion.
+/// Called by the rack in each frame while the turn waits. Explodes when the cooking time has ended. Returns
+/// true from the next frame on.
 bool BubbleComponentExplosionBase::IsDoneCooking() {
-  if (currentState != States::Cooking) return true;
-  if (!cookingTimeOnRack.JustEnded()) return false;
-  currentState = States::Exploding;
-  Explode();
-  currentState = States::Idle;
-  return false;
+  const bool hasExploded = currentState != States::Cooking;  // in an earlier frame
+  if (!hasExploded && cookingTimeOnRack.JustEnded()) {
+    currentState = States::Exploding;
+    Explode();
+    currentState = States::Idle;
+  }
+  return hasExploded;
 }
 
 BubbleComponentFireBallExplosion::Effects BubbleComponentFireBall::Effects() const {

@@ -20,13 +20,14 @@ void BubbleComponentFragileNeighbour::Describe(Engine::Description<BubbleCompone
 void BubbleComponentFragileNeighbour::Created() {
   using Self = BubbleComponentFragileNeighbour;
   BubbleComponent::Created();
+  // These components of the same bubble react to a hit first. Some save the bubble from breaking.
   for (const auto& component : suicideDelayingComponents)
     component->OnSuicideDelayNoLongerNeeded().RegisterListener(Listen<&Self::SuicideDelayEnded>(this));
   bubble->OnNotificationAfterBubbleWasPlacedInNeighbourHood().RegisterListener(
       Listen<&Self::NeighbourPlaced>(this));
   bubble->OnClear().RegisterListener(Listen<&Self::Clear>(this));
   bubble->OnDroppedOutOfScreenWithReference().RegisterListener(Listen<&Self::BubbleFellOffScreen>(this));
-  bubble->OnAboutToBeDestroyed().RegisterListener(Listen<&Self::BubbleGoes>(this));
+  bubble->OnAboutToBeDestroyed().RegisterListener(Listen<&Self::AboutToBeDestroyed>(this));
 }
 
 void BubbleComponentFragileNeighbour::Initialize() {
@@ -43,12 +44,13 @@ void BubbleComponentFragileNeighbour::Clear() {
   currentState = States::Initialized;
 }
 
-/// Called when a bubble has landed beside this one. This bubble then takes damage, at once or a little later.
+/// Called when a bubble has landed beside this one. This bubble then takes damage. But if it has components
+/// that react first, for example by sucking in the other bubble, the damage waits for them.
 void BubbleComponentFragileNeighbour::NeighbourPlaced(RackHexField* ownField, RackHexField* newcomerField) {
   if (!newcomerField || !IsDamagedBy(*newcomerField)) return;
-  const bool mayOthersReactFirst = !suicideDelayingComponents.empty();
-  if (mayOthersReactFirst)
-    currentState = States::SuicideDelayed;  // the damage waits for them
+  const bool othersReactFirst = !suicideDelayingComponents.empty();
+  if (othersReactFirst)
+    currentState = States::SuicideDelayed;  // DamageAnimationFinished takes the damage later
   else
     TakeDamage();
   if (turnWaits) return;  // for an earlier hit
@@ -56,15 +58,20 @@ void BubbleComponentFragileNeighbour::NeighbourPlaced(RackHexField* ownField, Ra
   KeepTurnWaitingUntil(*ownField, [this] { return DamageAnimationFinished(); });
 }
 
+/// A shot damages only the first bad bubble that it touches. After that, this bad bubble marks the shot, so
+/// that the others beside it take no damage.
+static bool HasHitAnotherBadBubble(const RackHexField& newcomerField) {
+  IBubble* newcomer = newcomerField.CurrentBubble();
+  if (!newcomer) return false;  // the shot has already popped, and its mark has gone with it
+  return std::ranges::count(newcomer->AffectedByHazards(), BubbleType::BadBubble) > 0;
+}
+
 /// Whether the bubble that has landed in this field damages this one.
 bool BubbleComponentFragileNeighbour::IsDamagedBy(const RackHexField& newcomerField) const {
   if (newcomerField.CurrentBubbleJustSpawned()) return false;
   if (noDamageFromMatchedBubbles && newcomerField.CurrentBubbleJustMatched()) return false;
-  IBubble* newcomer = newcomerField.CurrentBubble();
-  if (!newcomer || bubble->Type() != BubbleType::BadBubble) return true;
-  // A shot damages only the first bad bubble that it touches. The spikes of that one have marked the shot.
-  const bool hasHitBadBubble = std::ranges::count(newcomer->AffectedByHazards(), BubbleType::BadBubble) > 0;
-  return !hasHitBadBubble;
+  if (bubble->Type() == BubbleType::BadBubble && HasHitAnotherBadBubble(newcomerField)) return false;
+  return true;
 }
 
 void BubbleComponentFragileNeighbour::SuicideDelayEnded(bool commitSuicide, RackHexField*,

@@ -38,7 +38,7 @@ class BubbleComponentFragileNeighbour : public BubbleComponent<BubbleComponentFr
   bool MustDamageWait() const;
   void UpdateOverlay();
   void FirePFX();
-  void BubbleGoes(RackHexField*) { FirePFX(); }
+  void AboutToBeDestroyed(RackHexField*) { FirePFX(); }
   void BubbleFellOffScreen(IBubble*) { FirePFX(); }
 
   int maxHealth = 2;
@@ -48,7 +48,8 @@ class BubbleComponentFragileNeighbour : public BubbleComponent<BubbleComponentFr
   std::vector<Engine::Ref<Engine::SceneObject>> visualOverlay;
   Vexo::Duration destructionDelay{0.3f}, animationDelay{1};
   bool isUsingMultiStageHiding = true;  // if false, all overlays are always shown
-  std::vector<Engine::Ref<ISuicideDelayingComponent>> suicideDelayingComponents;  // of the same bubble
+  // Components of the same bubble that react to a hit before the bubble takes damage.
+  std::vector<Engine::Ref<ISuicideDelayingComponent>> suicideDelayingComponents;
 
   int currentHealth = 0;
   States currentState = States::Uninitialized;

@@ -64,8 +64,8 @@ void BubbleComponentGrumpyGhost::BubbleWasPlacedInNeighbourHood(RackHexField*, R
   auto* component = newcomer->GetBubbleComponent<BubbleComponentDynamicEthereal>();
   if (!component || component->Follows(*this)) return;
   surroundingBubbles.push_back(component);
-  const bool ghostStartsSolid = !Data().FadeAtStart();
-  component->Follow(*this, /*solid=*/!ghostStartsSolid);  // neighbours are the opposite of the ghost
+  const bool ghostStartsTransparent = Data().FadeAtStart();
+  component->Follow(*this, /*solid=*/ghostStartsTransparent);  // neighbours are the opposite of the ghost
 }
 
 void BubbleComponentGrumpyGhost::ChangeFadeStatus(bool transparent, bool onInit) {

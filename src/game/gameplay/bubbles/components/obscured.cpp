@@ -18,6 +18,13 @@ Vexo::DurationGamePlay& LongestClearingDelayForMatchingThisTurn() {
   };
   return Engine::State::Get<Shared>().delay;
 }
+
+/// The next match sets a new one.
+void ForgetLongestClearingDelay() {
+  auto& longestDelay = LongestClearingDelayForMatchingThisTurn();
+  longestDelay.SetDurationLength(0);
+  longestDelay.Reset(/*restartDirectly=*/false);
+}
 }  // namespace
 
 void BubbleComponentObscured::Describe(Engine::Description<BubbleComponentObscured>& d) {
@@ -83,13 +90,14 @@ void BubbleComponentObscured::ListenToNeighbours(RackHexField& ownField) {
       ListenToNeighbour(*neighbour);
 }
 
-/// If the neighbour is matched, the oil on this bubble clears, too.
+/// If the neighbour is matched, the oil on this bubble clears, too. A big bubble may cover several of the
+/// neighbouring fields. It still gets only one listener, and one entry in the list.
 void BubbleComponentObscured::ListenToNeighbour(RackHexField& neighbour) {
-  IBubble& whole = neighbour.CurrentBubble()->Whole();  // the field may hold only a part of a big bubble
-  whole.OnPreparingForMatching().RegisterListener(
+  IBubble& wholeBubble = neighbour.CurrentBubble()->Whole();
+  wholeBubble.OnPreparingForMatching().RegisterListener(
       Listen<&BubbleComponentObscured::NeighbourAboutToBeMatched>(this));
-  const bool isInList = std::ranges::find(neighboursListenedTo, &whole) != neighboursListenedTo.end();
-  if (!isInList) neighboursListenedTo.push_back(&whole);
+  const bool isInList = std::ranges::find(neighboursListenedTo, &wholeBubble) != neighboursListenedTo.end();
+  if (!isInList) neighboursListenedTo.push_back(&wholeBubble);
   neighbour.OnBubbleWasRemoved.RegisterListener(
       Listen<&BubbleComponentObscured::StopListeningToNeighbour>(this));
 }
@@ -99,9 +107,9 @@ void BubbleComponentObscured::StopListeningToNeighbour(RackHexField* neighbour, 
   neighbour->OnBubbleWasRemoved.DeregisterListener(
       Listen<&BubbleComponentObscured::StopListeningToNeighbour>(this));
   if (!formerBubble) return;
-  IBubble& whole = formerBubble->Whole();
-  std::erase(neighboursListenedTo, &whole);
-  whole.OnPreparingForMatching().DeregisterListener(
+  IBubble& wholeBubble = formerBubble->Whole();  // the field may hold only a part of a big bubble
+  std::erase(neighboursListenedTo, &wholeBubble);
+  wholeBubble.OnPreparingForMatching().DeregisterListener(
       Listen<&BubbleComponentObscured::NeighbourAboutToBeMatched>(this));
 }
 
@@ -125,12 +133,12 @@ void BubbleComponentObscured::StopListeningToLeftovers() {
 
 // ---- why the layer clears
 
-/// Called when a bubble has settled beside this one. If this bubble itself has settled, both fields are the
-/// same. A shot that settles beside the oil clears it.
+/// Called when a bubble has settled beside this one, and also when this one has settled itself. A shot that
+/// settles beside this bubble clears the oil that hides its colour.
 void BubbleComponentObscured::NeighbourSettled(RackHexField* ownField, RackHexField* newcomerField) {
   if (currentState != States::Initialized || !newcomerField->CurrentBubble()) return;
-  if (ownField == newcomerField)
-    return ListenToNeighbours(*ownField);  // this bubble was moved or spawned here
+  const bool isThisBubble = newcomerField == ownField;
+  if (isThisBubble) return ListenToNeighbours(*ownField);
   ListenToNeighbour(*newcomerField);
   if (!newcomerField->CurrentBubbleJustSpawned())
     ScheduleReveal(ClearingReasons::NewNeighbour, clearingDelayOnNewNeighbour);
@@ -206,25 +214,24 @@ bool BubbleComponentObscured::WaitForReveal() {
   return true;
 }
 
-/// Clears the oil if its delay has ended. Matched bubbles lose their oil first. The oil on their neighbours
-/// waits for the last of them, and then for a short gap.
+/// Clears the oil if its delay has ended. But if the oil only clears because a neighbour was matched, it
+/// first waits until all matched bubbles have lost theirs.
 void BubbleComponentObscured::RevealWhenDue() {
   const bool waitsForMatchedBubbles = currentClearingReason == ClearingReasons::NeighbourMatched &&
                                       LongestClearingDelayForMatchingThisTurn().Running();
   if (waitsForMatchedBubbles) return;
-  UpdateGapAfterMatch();
+  UpdateGapAfterMatchedBubbles();
   const bool waitsForGap = gapDurationBetweenMatchngAndMatchingOnNeighbours.Running();
   if (!waitsForGap && currentClearingDelay->Ended()) Reveal();
 }
 
-/// Starts the gap in the frame in which the last matched bubble loses its oil.
-void BubbleComponentObscured::UpdateGapAfterMatch() {
-  auto& longestDelay = LongestClearingDelayForMatchingThisTurn();
+/// When the delay of the last matched bubble ends, a short gap begins. Oil that is still there after this
+/// delay stays until the gap is over, so that the player sees it clear separately.
+void BubbleComponentObscured::UpdateGapAfterMatchedBubbles() {
+  auto& delayOfLastMatchedBubble = LongestClearingDelayForMatchingThisTurn();
   auto& gap = gapDurationBetweenMatchngAndMatchingOnNeighbours;
-  if (longestDelay.JustEnded()) gap.Restart();
-  if (!gap.JustEnded()) return;
-  longestDelay.SetDurationLength(0);  // the next match sets its own
-  longestDelay.Reset(/*restartDirectly=*/false);
+  if (delayOfLastMatchedBubble.JustEnded()) gap.Restart();
+  if (gap.JustEnded()) ForgetLongestClearingDelay();
 }
 
 void BubbleComponentObscured::OnAnimationFinished() {

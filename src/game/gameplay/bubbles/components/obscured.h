@@ -50,13 +50,14 @@ class BubbleComponentObscured : public BubbleComponent<BubbleComponentObscuredDa
   bool WaitForReveal();
   static void ExtendLongestClearingDelay(float seconds);
   void RevealWhenDue();
-  void UpdateGapAfterMatch();
+  void UpdateGapAfterMatchedBubbles();
   void Reveal();
 
   Engine::Ref<Engine::Animator> obscuredLayerAnimator;  // with the triggers "Obscured" and "Clear"
   Vexo::DurationGamePlay clearingDelayOnNewNeighbour{0.3f};
   // If a match clears the oil, the delay is PendingMatch::delay multiplied by one of these factors.
   float clearingDelayFactorOnMatch = 1.5f, clearingDelayFactorOnMatchOnNeighbour = 1.5f;
+  // A pause after the delay of the last matched bubble. The oil on its neighbours waits until it is over.
   Vexo::DurationGamePlay gapDurationBetweenMatchngAndMatchingOnNeighbours{0.3f};
   Vexo::DurationGamePlay durationForClearing{0.3f};
   SpecialPFX revealFX = SpecialPFX::OilBubbleSplash;

@@ -157,7 +157,8 @@ void BubbleComponentSpawnerUnderCover::Describe(Engine::Description<BubbleCompon
 void BubbleComponentSpawnerUnderCover::Created() {
   using Self = BubbleComponentSpawnerUnderCover;
   BubbleComponent::Created();
-  // OrderOnCover() lets these listeners be called before those with the default order.
+  // The rack also listens, to go on with the turn when the cover has gone. OrderOnCover() lets this component
+  // be called first, so that the new bubbles are already on the rack then.
   bubble->OnMatched().RegisterListener(Listen<&Self::Matched>(this), OrderOnCover());
   bubble->OnAboutToBeDestroyed().RegisterListener(Listen<&Self::AboutToBeDestroyed>(this), OrderOnCover());
   bubble->OnDespawnedWithReference().RegisterListener(Listen<&Self::SpawnHiddenBubbles>(this),
@@ -195,18 +196,16 @@ void BubbleComponentSpawnerUnderCover::SpawnHiddenBubbles(IBubble*) {
   if (!levelIsOver) FillCoveredFields();
 }
 
-/// The rack drops loose bubbles at the end of the turn. The new bubbles affect this in two ways.
+/// Spawns a bubble in each field that the cover has hidden. At the end of the turn, the rack drops all loose
+/// bubbles, so it must then check the new ones, too.
 void BubbleComponentSpawnerUnderCover::FillCoveredFields() {
-  // The same rack as `rack`, but with the functions for fields.
-  IRackForFields& rackForFields = *fieldOfCover->Rack();
   for (RackHexField& field : HexCircle::Filled(*fieldOfCover, coverRadius)) {
     if (!MayBeReplaced(field)) continue;
     SpawnInto(field, ChooseType(), pfxForSpawnedBubbles, gameplayService->BubblePool(), *rack);
-    // Nothing may hold the new bubble. Then it falls, too.
-    rackForFields.FieldNeedsToCheckConnectionToAnchorBeforeDropping(field);
+    field.Rack()->FieldNeedsToCheckConnectionToAnchorBeforeDropping(field);  // the new bubble may be loose
   }
-  // Bubbles that were loose before may hang from the new ones. Then they don't fall.
-  rackForFields.BubblesAboutToDropNeedARecheckFirst();
+  // Bubbles that were loose until now may hang from the new ones.
+  fieldOfCover->Rack()->BubblesAboutToDropNeedARecheckFirst();
 }
 
 }  // namespace QIV::Gameplay::BubbleComponents

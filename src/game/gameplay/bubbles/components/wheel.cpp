@@ -175,9 +175,9 @@ void BubbleComponentWheel::RotateBubbles() {
 void BubbleComponentWheel::MarkLooseBubbles() {
   IRackForFields& rackForFields = *rackHexField->Rack();
   // The bubbles have moved, so the results of earlier checks are outdated. A new step invalidates them.
-  rack->TriggerNextResolutionStep();
-  // Marks each bubble that isn't connected to this row, whose own bubbles all hang from the top.
+  rackForFields.AdvanceResolutionStep();
   const int rowConnectedToTop = rackForFields.RowConnectedToTop();
+  // Despite its name, this also marks the bubbles that are connected neither to this row nor to an anchor.
   rackHexField->CheckConnectionToAnchor(rowConnectedToTop, /*radius=*/rotationRadius + 1);
   // Another wheel may still reconnect marked bubbles, so the rack must check them again before it drops them.
   rackForFields.BubblesAboutToDropNeedARecheckFirst();

@@ -51,28 +51,29 @@ void BubbleAnimationTrigger::RegisterForDrop() {
 
 /// Plays the clips that the template lists for the event.
 void BubbleAnimationTrigger::PlayClipsOf(AnimationRequest request) {
-  for (PairIndex pairIndex = 0; pairIndex < pairs.size(); ++pairIndex)
-    if (pairs[pairIndex].initialEvent == request.event) PlayInsteadOfCurrentClip(pairIndex, request.atStart);
+  for (ClipsIndex clipsIndex = 0; clipsIndex < pairs.size(); ++clipsIndex)
+    if (pairs[clipsIndex].initialEvent == request.event) PlayInsteadOfCurrentClip(clipsIndex, request);
 }
 
-/// The next shot waits for the clips that are counted as running.
-void BubbleAnimationTrigger::PlayInsteadOfCurrentClip(PairIndex pairIndex, bool atStart) {
+/// Plays the clips that the bubble has for the requested event. The next shot waits for clips that are
+/// counted as running.
+void BubbleAnimationTrigger::PlayInsteadOfCurrentClip(ClipsIndex clipsIndex, AnimationRequest request) {
   StopPlaying();
-  if (atStart) return RepeatLoopingClips(pairIndex);  // a new bubble needs no transition to its first state
-  const BubbleEvent event = pairs[pairIndex].initialEvent;
-  switch (event) {
+  if (request.atStart)
+    return RepeatLoopingClips(clipsIndex);  // a new bubble needs no transition to its first state
+  switch (request.event) {
     case BubbleEvent::OnSpawnerSpawns:
     case BubbleEvent::OnBossBeeSpawns:
       CountAsRunning(Kind::Spawn);
-      PlayClips(pairIndex, /*skipWaitingTime=*/false, [this] { StopCounting(Kind::Spawn); });
+      PlayClips(clipsIndex, /*skipWaitingTime=*/false, [this] { StopCounting(Kind::Spawn); });
       break;
     case BubbleEvent::OnDynamicBlockerChangedStateToColored:
     case BubbleEvent::OnDynamicBlockerChangedStateToBlocker:
       CountAsRunning(Kind::ActiveBlocker);
-      PlayTransition(pairIndex, [this] { StopCounting(Kind::ActiveBlocker); });
+      PlayTransitionAndLoop(clipsIndex, [this] { StopCounting(Kind::ActiveBlocker); });
       break;
     case BubbleEvent::OnGhostMaterializes:
-    case BubbleEvent::OnGhostDematerializes: PlayTransition(pairIndex); break;
+    case BubbleEvent::OnGhostDematerializes: PlayTransitionAndLoop(clipsIndex); break;
     case BubbleEvent::OnSpawn:
     case BubbleEvent::OnHitByBubble:
     case BubbleEvent::OnDestroy:
@@ -80,23 +81,23 @@ void BubbleAnimationTrigger::PlayInsteadOfCurrentClip(PairIndex pairIndex, bool 
     case BubbleEvent::OnWoodbubbleGetsDamaged:
     case BubbleEvent::OnHurtBossBee:
       // If a new bubble has several idle clips, the first one begins without the usual pause.
-      PlayClips(pairIndex, /*skipWaitingTime=*/event == BubbleEvent::OnSpawn);
+      PlayClips(clipsIndex, /*skipWaitingTime=*/request.event == BubbleEvent::OnSpawn);
       break;
   }
 }
 
 /// Plays several clips in random order for ever, or a single clip once or in a loop. Calls `onDone` after a
 /// clip that plays once, or immediately if the bubble can't play any.
-void BubbleAnimationTrigger::PlayClips(PairIndex pairIndex, bool skipWaitingTime,
+void BubbleAnimationTrigger::PlayClips(ClipsIndex clipsIndex, bool skipWaitingTime,
                                        std::function<void()> onDone) {
-  const auto& animations = pairs[pairIndex].animations;
+  const auto& animations = pairs[clipsIndex].animations;
   if (animations.empty() || bubble->CurrentState() == BubbleState::Destroyed || !ActiveAndEnabled()) {
     if (onDone) onDone();
     return;
   }
   const AnimationSettings& firstClip = animations[0];
   if (animations.size() > 1)
-    currentLoop = StartRoutine(ScheduleWeightbasedAnimations(pairIndex, skipWaitingTime));
+    currentLoop = StartRoutine(ScheduleWeightbasedAnimations(clipsIndex, skipWaitingTime));
   else if (firstClip.loop)
     currentlyScheduledIdle = StartRoutine(ScheduleRepeatingAnimation(
         firstClip.name, firstClip.speed, firstClip.minTimeInBetweenLoops, firstClip.maxTimeInBetweenLoops));
@@ -107,37 +108,37 @@ void BubbleAnimationTrigger::PlayClips(PairIndex pairIndex, bool skipWaitingTime
 }
 
 void BubbleAnimationTrigger::TriggerIdle() {
-  for (PairIndex pairIndex = 0; pairIndex < pairs.size(); ++pairIndex)
-    if (pairs[pairIndex].isIdle && bubble->CurrentState() != BubbleState::Destroyed)
-      RepeatLoopingClips(pairIndex);
+  for (ClipsIndex clipsIndex = 0; clipsIndex < pairs.size(); ++clipsIndex)
+    if (pairs[clipsIndex].isIdle && bubble->CurrentState() != BubbleState::Destroyed)
+      RepeatLoopingClips(clipsIndex);
 }
 
 /// Shows how the bubble changes into a new state, and then plays the clips that loop in this state.
-void BubbleAnimationTrigger::PlayTransition(PairIndex pairIndex, std::function<void()> onDone) {
-  currentQueue = StartRoutine(ProcessAnimationQueue(pairIndex, std::move(onDone)));
+void BubbleAnimationTrigger::PlayTransitionAndLoop(ClipsIndex clipsIndex, std::function<void()> onDone) {
+  currentQueue = StartRoutine(ProcessAnimationQueue(clipsIndex, std::move(onDone)));
 }
 
 /// Plays the transition clips once each, then the looping ones.
-Engine::Routine BubbleAnimationTrigger::ProcessAnimationQueue(PairIndex pairIndex,
+Engine::Routine BubbleAnimationTrigger::ProcessAnimationQueue(ClipsIndex clipsIndex,
                                                               std::function<void()> onDone) {
-  for (std::size_t i = 0; i < pairs[pairIndex].animations.size(); ++i) {
-    const AnimationSettings& clip = pairs[pairIndex].animations[i];
+  for (std::size_t i = 0; i < pairs[clipsIndex].animations.size(); ++i) {
+    const AnimationSettings& clip = pairs[clipsIndex].animations[i];
     if (clip.loop) continue;
     currentlyScheduledIdle = StartRoutine(PlayOffsetAnimation(clip.name, clip.offset, clip.speed, onDone));
     co_await Engine::Ended(currentlyScheduledIdle);
   }
-  RepeatLoopingClips(pairIndex);
+  RepeatLoopingClips(clipsIndex);
 }
 
-void BubbleAnimationTrigger::RepeatLoopingClips(PairIndex pairIndex) {
-  currentLoop = StartRoutine(ScheduleWeightbasedAnimations(pairIndex, /*skipWaitingTime=*/true));
+void BubbleAnimationTrigger::RepeatLoopingClips(ClipsIndex clipsIndex) {
+  currentLoop = StartRoutine(ScheduleWeightbasedAnimations(clipsIndex, /*skipWaitingTime=*/true));
 }
 
 /// Plays looping clips for ever. Each time, chooses the next one at random, by weight.
-Engine::Routine BubbleAnimationTrigger::ScheduleWeightbasedAnimations(PairIndex pairIndex,
+Engine::Routine BubbleAnimationTrigger::ScheduleWeightbasedAnimations(ClipsIndex clipsIndex,
                                                                       bool skipWaitingTime) {
   while (true) {
-    const auto& animations = pairs[pairIndex].animations;
+    const auto& animations = pairs[clipsIndex].animations;
     const int totalWeight = GetSummedPropability(animations);
     const int targetWeight = totalWeight > 0 ? Engine::Random::Visuals().Int(0, totalWeight)
                                              : -1;  // -1 selects the first looping clip

@@ -38,7 +38,7 @@ class BubbleAnimationTrigger : public BoneAnimationTrigger {
 
  private:
   using Kind = RunningAnimations::Kind;
-  using PairIndex = std::size_t;  // into `pairs`; a pointer could dangle in a routine
+  using ClipsIndex = std::size_t;  // of an event's clips in `pairs`; a pointer could dangle in a routine
 
   void BubbleInitialized(const BubbleComponentDataList&, IGameplayServiceForBubbles*, IRackForBubbles*) {
     SetupEvents();
@@ -46,12 +46,12 @@ class BubbleAnimationTrigger : public BoneAnimationTrigger {
   void RegisterForDrop();
   void PlayClipsOf(AnimationRequest request);
   void PlayClipsOfEvent(BubbleEvent event) { PlayClipsOf({event}); }
-  void PlayInsteadOfCurrentClip(PairIndex pairIndex, bool atStart);
-  void PlayClips(PairIndex pairIndex, bool skipWaitingTime, std::function<void()> onDone = nullptr);
-  void PlayTransition(PairIndex pairIndex, std::function<void()> onDone = nullptr);
-  Engine::Routine ProcessAnimationQueue(PairIndex pairIndex, std::function<void()> onDone);
-  void RepeatLoopingClips(PairIndex pairIndex);
-  Engine::Routine ScheduleWeightbasedAnimations(PairIndex pairIndex, bool skipWaitingTime);
+  void PlayInsteadOfCurrentClip(ClipsIndex clipsIndex, AnimationRequest request);
+  void PlayClips(ClipsIndex clipsIndex, bool skipWaitingTime, std::function<void()> onDone = nullptr);
+  void PlayTransitionAndLoop(ClipsIndex clipsIndex, std::function<void()> onDone = nullptr);
+  Engine::Routine ProcessAnimationQueue(ClipsIndex clipsIndex, std::function<void()> onDone);
+  void RepeatLoopingClips(ClipsIndex clipsIndex);
+  Engine::Routine ScheduleWeightbasedAnimations(ClipsIndex clipsIndex, bool skipWaitingTime);
   void StopPlaying();
   void Despawned();
 

@@ -12,8 +12,9 @@ void BubbleImpactAnimator::Created() {
   Engine::Require(bubble, "BubbleImpactAnimator must be inside a bubble");
   bubble->OnBubbleNeedsImpactAnimation().RegisterListener(
       Listen<&BubbleImpactAnimator::PlayHitAnimation>(this));
-  // A bubble that drops falls from where it is now. Before other animations, it returns to its place.
+  // A bubble that drops stops where it is now, and falls from there.
   bubble->OnDropped().RegisterListener(Listen<&BubbleImpactAnimator::AbortImpact>(this));
+  // Before another animation moves the bubble, it returns to its place.
   bubble->OnBubbleNeedsToAbortImpactAnimation().RegisterListener(
       Listen<&BubbleImpactAnimator::ResetAnimation>(this));
 }
