@@ -127,17 +127,12 @@ class Player {
 
 /// What the game holds in memory at one time. A leak makes these numbers grow.
 struct Census {
-  double islands = 0, objects = 0, listeners = 0, megabytes = 0;
+  double islands = 0, objectsAndBehaviours = 0, listeners = 0, megabytes = 0;
 };
 
-/// Counts what exists now. `listeners` only counts those of event lists that outlive an island or a level.
-Census TakeCensus() {
-  Census census{.megabytes = double(Engine::Memory::HeapInUse()) / 1e6};
-  Engine::World::Current().Visit(/*inactiveToo=*/true, [&census](const Engine::SceneObject& object) {
-    census.objects += double(1 + object.Behaviours().size());
-    census.islands += object.Get<QIV::Metagame::IslandService>() != nullptr;
-    return true;  // go on with the next object
-  });
+/// Counts the listeners of event lists that outlive an island or a level.
+double CountListeners() {
+  double listeners = 0;
   QIV::IGameService& game = *ServiceLocator::GetGameService();
   auto& upgrades = IslandUpgradeService::Instance();
   for (const EventListCore* list : std::initializer_list<const EventListCore*>{
@@ -150,29 +145,44 @@ Census TakeCensus() {
            &UserService::Instance().OnPetsUpdated, &UserService::Instance().OnProgressLoaded,
            &UserService::Instance().OnJustReachedLevel,
            &QIV::Backend::DooberingService::Instance().OnFeedingDue})
-    census.listeners += list->ListenerCount();
+    listeners += list->ListenerCount();
+  return listeners;
+}
+
+/// Counts what exists now.
+Census TakeCensus() {
+  Census census{.megabytes = double(Engine::Memory::HeapInUse()) / 1e6};
+  Engine::World::Current().Visit(/*inactiveToo=*/true, [&census](const Engine::SceneObject& object) {
+    census.objectsAndBehaviours += double(1 + object.Behaviours().size());
+    census.islands += object.Get<QIV::Metagame::IslandService>() != nullptr;
+    return true;  // go on with the next object
+  });
+  census.listeners = CountListeners();
   return census;
 }
 
 /// Measures what stays in memory after 50 trips between islands and 300 short levels. The first visit to each
 /// island and level doesn't count. `islands` isn't the growth, but how many are in memory at the end.
+Census MeasureGrowth() {
+  constexpr int differentPlaces = 3, trips = 50, levels = 300;
+  Player player(/*draws=*/false);
+  // Visits the last three islands in turn, and plays three levels in turn.
+  const auto visit = [&](int travelCount, int levelCount) {
+    for (int i = 0; i < travelCount; ++i) player.Travel(Player::IslandCount() - 1 - i % differentPlaces);
+    for (int i = 0; i < levelCount; ++i) player.PlayLevelAndReturn(firstLevel + i % differentPlaces);
+    player.WaitUntilQuiet();
+    return TakeCensus();
+  };
+  // `before` is taken after the first visit to each place.
+  const Census before = visit(differentPlaces, differentPlaces),
+               after = visit(trips - differentPlaces, levels - differentPlaces);
+  return {after.islands, after.objectsAndBehaviours - before.objectsAndBehaviours,
+          after.listeners - before.listeners, after.megabytes - before.megabytes};
+}
+
+/// Measures the growth only once, as this takes long and several figures use it.
 const Census& GrowthAfterManyVisits() {
-  static const Census growth = [] {
-    constexpr int differentPlaces = 3, trips = 50, levels = 300;
-    Player player(/*draws=*/false);
-    // Visits the last three islands in turn, and plays three levels in turn.
-    const auto visit = [&](int travelCount, int levelCount) {
-      for (int i = 0; i < travelCount; ++i) player.Travel(Player::IslandCount() - 1 - i % differentPlaces);
-      for (int i = 0; i < levelCount; ++i) player.PlayLevelAndReturn(firstLevel + i % differentPlaces);
-      player.WaitUntilQuiet();
-      return TakeCensus();
-    };
-    // `before` is taken after the first visit to each place.
-    const Census before = visit(differentPlaces, differentPlaces),
-                 after = visit(trips - differentPlaces, levels - differentPlaces);
-    return Census{after.islands, after.objects - before.objects, after.listeners - before.listeners,
-                  after.megabytes - before.megabytes};
-  }();
+  static const Census growth = MeasureGrowth();
   return growth;
 }
 
@@ -225,7 +235,7 @@ const Bench::Figure figures[] = {
     {"50 trips and 300 levels: islands in memory", "", Bench::AtMost(1),
      [] { return GrowthAfterManyVisits().islands; }},
     {"50 trips and 300 levels: growth in objects", "", Bench::AtMost(0),
-     [] { return GrowthAfterManyVisits().objects; }},
+     [] { return GrowthAfterManyVisits().objectsAndBehaviours; }},
     {"50 trips and 300 levels: growth in listeners", "", Bench::AtMost(0),
      [] { return GrowthAfterManyVisits().listeners; }},
     {"50 trips and 300 levels: growth of the heap", "MB", Bench::AtMost(1),

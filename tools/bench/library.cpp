@@ -49,8 +49,9 @@ struct Screen : Engine::Tracked {
   GCFree::Strings::StringBuilder text{20};
 };
 
-const Bench::Figure libraryHeap("lists, maps, random choices, texts: allocations", "", Bench::AtMost(0), [] {
-  // Use the collections in the way that a level does: from the second round on, they reuse their memory.
+/// Returns the number of heap allocations when the collections are used as in a level. From the second round
+/// on, they reuse their memory.
+double AllocationsOfCollections() {
   Screen screen;
   const auto showOnScreen = Engine::Listen<&Screen::Show>(&screen);
   Fresh<int> score(0);
@@ -59,7 +60,8 @@ const Bench::Figure libraryHeap("lists, maps, random choices, texts: allocations
   ProbabilityRange<int> colours({{1}, {2}, {3}, {4}});
   GCFree::IntByInt clusters;
   GCFree::FastListOfUniques<int> fields;
-  // Each new value of `score` calls the listeners of `onNewScore`.
+  // `Fresh` is a value that can be observed. Here, Get() makes each new score call the listeners of
+  // `onNewScore`.
   score.Get(/*callbackReceiver=*/&screen, onNewScore.CachedAction_CallListeners());
   return Bench::AllocationsPerCall(/*calls=*/100, [&] {
     onNewScore.RegisterListener(showOnScreen);
@@ -77,6 +79,9 @@ const Bench::Figure libraryHeap("lists, maps, random choices, texts: allocations
     onNewScore.DeregisterListener(showOnScreen);
     onMatch.DeregisterListener(showOnScreen);
   });
-});
+}
+
+const Bench::Figure libraryHeap("lists, maps, random choices, texts: allocations", "", Bench::AtMost(0),
+                                AllocationsOfCollections);
 
 }  // namespace

@@ -29,17 +29,17 @@ Figure::Figure(std::string name, std::string unit, Limit limit, std::function<do
 static bool MeasureAndPrint(const Figure& figure) {
   const Engine::State state;  // a fresh engine for each figure
   double value = 0;
-  bool isAllowed = false;
+  bool isWithinLimit = false;
   try {
     value = figure.measure();
-    isAllowed = figure.limit.Allows(value);
+    isWithinLimit = figure.limit.Allows(value);
   } catch (const std::exception& fault) {
     std::fprintf(stderr, "%s: %s\n", figure.name.c_str(), fault.what());
   }
   std::printf("%-48s %10.4g %-6s %s %-8.4g %s\n", figure.name.c_str(), value, figure.unit.c_str(),
-              figure.limit.isMaximum ? "<=" : ">=", figure.limit.value, isAllowed ? "ok" : "FAILED");
+              figure.limit.isMaximum ? "<=" : ">=", figure.limit.value, isWithinLimit ? "ok" : "FAILED");
   std::fflush(stdout);
-  return isAllowed;
+  return isWithinLimit;
 }
 
 /// Starts this program again with the figure's name, so that the new process measures only this figure.
@@ -59,12 +59,14 @@ int main(int count, char** words) {
     std::fprintf(stderr, "no measurement has \"%s\" in its name\n", words[1]);
     return 2;
   }
-  bool allAreAllowed = true;
+  bool allAreWithinLimits = true;
   for (const Bench::Figure* figure : figures) {
     // If the option is the figure's whole name, this may be the process that MeasureInNewProcess() started.
     const bool isOnlyFigure = count >= 2 && figure->name == words[1];
     const bool needsNewProcess = figure->process == Bench::Process::Own && !isOnlyFigure;
-    allAreAllowed &= needsNewProcess ? Bench::MeasureInNewProcess(*figure) : Bench::MeasureAndPrint(*figure);
+    const bool isWithinLimit =
+        needsNewProcess ? Bench::MeasureInNewProcess(*figure) : Bench::MeasureAndPrint(*figure);
+    if (!isWithinLimit) allAreWithinLimits = false;
   }
-  return allAreAllowed ? 0 : 1;
+  return allAreWithinLimits ? 0 : 1;
 }

@@ -237,7 +237,8 @@ bool Game::PlayTurn(Result& result) {
   result.swaps += thisTurn.swaps;
   thisTurn.degrees = move->shot.degrees;
   thisTurn.sacrificed = move->kind == Move::Kind::Sacrifice;
-  WatchRackAndShot();
+  WatchForMistakes();
+  RecordMove();
   CountTakenBubbles(oldestBubble, result);
 
   if (thisTurn.sacrificed)
@@ -265,13 +266,19 @@ bool Game::PlayTurn(Result& result) {
   return goesOn;
 }
 
-// ---- the log
-
-/// Makes the judges and the log follow the next move. Called before each move, since the rack may have new
+/// Counts the rack's mistakes during the next move. Called before each move, since the rack may have new
 /// rows.
-void Game::WatchRackAndShot() {
-  dropJudge.Watch(level->Rack());
-  blastJudge.Watch(level->Rack(), &level->LauncherOfLevel().ActiveBubble()->AsBubble());
+void Game::WatchForMistakes() {
+  dropJudge.Watch(level->Rack());  // counts bubbles that drop although something holds them
+  const IBubble& shot = level->LauncherOfLevel().ActiveBubble()->AsBubble();
+  blastJudge.Watch(level->Rack(), &shot);  // counts explosions that miss a bubble in their radius
+}
+
+// ---- the record of a turn
+
+/// Makes `thisTurn` record the next move: the colour of the bubble, where it lands, and which bubbles leave
+/// the rack.
+void Game::RecordMove() {
   // Most fields have the listener since an earlier move. Registering it again has no effect.
   for (RackHexField* field : level->Rack().Fields())
     field->OnBubbleWasRemoved.RegisterListener(Engine::Listen<&Game::RecordRemoval>(this));

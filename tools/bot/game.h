@@ -70,7 +70,8 @@ class Game : public Engine::Tracked {
   Move ShotFromFile() const;
   void CountTakenBubbles(const QIV::Gameplay::ILaunchableBubble* oldestBubble, Result& result);
   void PlaceEventItems();
-  void WatchRackAndShot();
+  void WatchForMistakes();
+  void RecordMove();
   void RecordLanding(QIV::Gameplay::IBubble* bubble);
   void LogTurn();
   void RecordRemoval(Field* field, QIV::Gameplay::IBubble* bubble);

@@ -47,12 +47,15 @@ void LevelEditorInformation::AddAvailableColor(BubbleColor color) {
 }
 
 void LevelEditorInformation::InitColors() {
-  constexpr std::size_t spareColours = 2;  // for the first settings that are added later
   std::vector<Engine::Colour>& colors = serializationObject->selectionColor;
   const std::size_t settingCount = serializationObject->bubbleComponentDataDictionary.size();
-  const bool isFirstTime = colors.empty();
-  if (!isFirstTime && colors.size() >= settingCount) return;  // there is a colour for each setting
-  colors.resize(isFirstTime ? settingCount + spareColours : settingCount);
+  if (colors.empty())
+    colors.resize(settingCount + 2);  // two spare ones, for settings that are added later
+  else if (colors.size() < settingCount)
+    colors.resize(settingCount);
+  else
+    return;  // each setting has a colour
+  // The generator always returns the same colours in the same order, so older settings keep theirs.
   Vexo::Colors::ColourGenerator generator;
   for (Engine::Colour& color : colors) color = generator.NextColour();
 }
@@ -61,10 +64,11 @@ Engine::Colour LevelEditorInformation::GetColor(const Gameplay::BubbleComponentD
   const Engine::Colour blue = Engine::Colour::Hex(0x0000ff);
   InitColors();
   if (settings.empty()) return blue;
-  const auto& settingsWithColours = serializationObject->bubbleComponentDataDictionary;
-  for (std::size_t i = 0; i < settingsWithColours.size(); ++i)
-    if (CheckEquality(*settingsWithColours[i].Key, settings.front().Get()))
-      return serializationObject->selectionColor[i];
+  // These two lists belong together: each known setting has the colour with the same index.
+  const auto& knownSettings = serializationObject->bubbleComponentDataDictionary;
+  const std::vector<Engine::Colour>& colours = serializationObject->selectionColor;
+  for (std::size_t i = 0; i < knownSettings.size(); ++i)
+    if (CheckEquality(*knownSettings[i].Key, settings.front().Get())) return colours[i];
   return blue;
 }
 

@@ -2,6 +2,7 @@
 
 #include <cstring>
 #include <map>
+#include <memory>
 #include <stdexcept>
 
 #include "pack/draw_svg.h"
@@ -113,7 +114,7 @@ Job PlanDrawing(const Source& source, const Picture& picture, const std::vector<
 struct Drawing {
   const Source* source = nullptr;
   Settings folderSettings;
-  const Tree* tree = nullptr;        // pictures.tree
+  std::shared_ptr<const Tree> tree;  // pictures.tree, shared by the drawings of the folder
   const Tree::Line* line = nullptr;  // the drawing's line there; null if it has none
 };
 
@@ -189,8 +190,9 @@ class Planner {
 std::string_view FolderPrefix(std::string_view path) { return path.substr(0, path.rfind('/') + 1); }
 
 /// Applies a pictures.tree to the drawings of its folder. `drawings` are all drawings of the bundle, by path.
-void ApplySettings(const Tree& tree, std::string_view folder, std::map<std::string, Drawing>& drawings,
-                   Mistakes& mistakes) {
+void ApplySettings(const std::shared_ptr<const Tree>& sharedTree, std::string_view folder,
+                   std::map<std::string, Drawing>& drawings, Mistakes& mistakes) {
+  const Tree& tree = *sharedTree;
   for (const Tree::Line& line : tree.Lines()) {
     mistakes.Collect([&] {
       if (line.head.empty()) {
@@ -208,36 +210,41 @@ void ApplySettings(const Tree& tree, std::string_view folder, std::map<std::stri
       if (found == drawings.end())
         tree.Fail(line.number, "missing drawing " + std::string(line.head) + ".svg in this folder");
       if (found->second.line) tree.Fail(line.number, "duplicate drawing \"" + std::string(line.head) + '"');
-      found->second.tree = &tree;
+      found->second.tree = sharedTree;
       found->second.line = &line;
     });
   }
 }
 
-}  // namespace
-
-std::vector<Picture> PlanPictures(const Bundle& bundle, Mistakes& mistakes) {
+/// Returns all drawings of the bundle, with their settings from the pictures.tree of their folder.
+std::vector<Drawing> FindDrawings(const Bundle& bundle, Mistakes& mistakes) {
   std::map<std::string, Drawing> drawingsByPath;
   for (const Source& source : bundle.sources)
     if (source.file.ends_with(".svg")) drawingsByPath[source.path].source = &source;
-  std::deque<Tree> trees;  // a deque, as the drawings point to its trees
   for (const Source& source : bundle.sources) {
     if (source.Name() != settingsFile) continue;
     mistakes.Collect([&] {
-      ApplySettings(trees.emplace_back(source.file, source.bytes), FolderPrefix(source.path), drawingsByPath,
-                    mistakes);
+      const auto tree = std::make_shared<const Tree>(source.file, source.bytes);
+      ApplySettings(tree, FolderPrefix(source.path), drawingsByPath, mistakes);
     });
   }
-
   std::vector<Drawing> drawings;
   for (auto& [path, drawing] : drawingsByPath) drawings.push_back(std::move(drawing));
+  return drawings;
+}
+
+}  // namespace
+
+std::vector<Picture> PlanPictures(const Bundle& bundle, Mistakes& mistakes) {
+  const std::vector<Drawing> drawings = FindDrawings(bundle, mistakes);
+  // A drawing has several pictures if pictures.tree lists its layers.
   std::vector<std::vector<Picture>> picturesOfDrawings(drawings.size());
   RunInParallel(drawings.size(), mistakes,
                 [&](std::size_t i) { picturesOfDrawings[i] = Planner(drawings[i]).pictures; });
-  std::vector<Picture> pictures;
-  for (auto& ofOneDrawing : picturesOfDrawings)
-    for (Picture& picture : ofOneDrawing) pictures.push_back(std::move(picture));
-  return pictures;
+  std::vector<Picture> allPictures;
+  for (std::vector<Picture>& ofOneDrawing : picturesOfDrawings)
+    for (Picture& picture : ofOneDrawing) allPictures.push_back(std::move(picture));
+  return allPictures;
 }
 
 DrawnPicture DrawnPicture::Read(const Engine::BundleFile& product) {

@@ -30,7 +30,31 @@ struct Page {
   std::vector<const Sprite*> sprites;
 };
 
-/// Draws the pictures that have changed, and gets the others from the store.
+/// Returns the sprite's entry in the bundle's table of sprites. Its place on a page is set later.
+PackedSprite MakeRecord(const Picture& picture, const DrawnPicture& drawn) {
+  PackedSprite record = picture.sprite;
+  record.width = std::uint16_t(drawn.texels.width);
+  record.height = std::uint16_t(drawn.texels.height);
+  // `size` and `drawn` are in units: the size of the whole picture, and the part of it that has texels.
+  const float unitsPerTexelX = record.size.x / float(picture.width),
+              unitsPerTexelY = record.size.y / float(picture.height);
+  record.drawn = {float(drawn.x) * unitsPerTexelX, float(drawn.y) * unitsPerTexelY,
+                  float(record.width) * unitsPerTexelX, float(record.height) * unitsPerTexelY};
+  if (picture.fitted) {  // the sprite is only as large as what is drawn
+    record.size = {record.drawn.width, record.drawn.height};
+    record.drawn.left = record.drawn.bottom = 0;
+  }
+  return record;
+}
+
+/// Draws the picture, or gets it from the store if it hasn't changed since it was last drawn.
+Sprite DrawSprite(const Picture& picture, Store& store) {
+  auto product = store.GetProduct(picture.job);  // runs the job, which draws, if the store has no product
+  const DrawnPicture drawn = DrawnPicture::Read(*product);
+  return {picture.name, MakeRecord(picture, drawn), picture.ownPage, std::move(product), drawn};
+}
+
+/// Draws all pictures in parallel.
 std::vector<Sprite> DrawSprites(const std::vector<Picture>& pictures, Store& store, Mistakes& mistakes) {
   // Draw the largest pictures first. If a large one came last, all other cores would have to wait for it.
   std::vector<const Picture*> largestFirst;
@@ -39,23 +63,8 @@ std::vector<Sprite> DrawSprites(const std::vector<Picture>& pictures, Store& sto
     return std::tuple(-a->width * a->height, a->name) < std::tuple(-b->width * b->height, b->name);
   });
   std::vector<Sprite> sprites(largestFirst.size());
-  RunInParallel(largestFirst.size(), mistakes, [&](std::size_t i) {
-    const Picture& picture = *largestFirst[i];
-    auto product = store.GetProduct(picture.job);
-    const DrawnPicture drawn = DrawnPicture::Read(*product);
-    PackedSprite record = picture.sprite;
-    record.width = std::uint16_t(drawn.texels.width);
-    record.height = std::uint16_t(drawn.texels.height);
-    const float unitsPerTexelX = record.size.x / float(picture.width),
-                unitsPerTexelY = record.size.y / float(picture.height);
-    record.drawn = {float(drawn.x) * unitsPerTexelX, float(drawn.y) * unitsPerTexelY,
-                    float(record.width) * unitsPerTexelX, float(record.height) * unitsPerTexelY};
-    if (picture.fitted) {  // the sprite is only as large as what is drawn
-      record.size = {record.drawn.width, record.drawn.height};
-      record.drawn.left = record.drawn.bottom = 0;
-    }
-    sprites[i] = {picture.name, record, picture.ownPage, std::move(product), drawn};
-  });
+  RunInParallel(largestFirst.size(), mistakes,
+                [&](std::size_t i) { sprites[i] = DrawSprite(*largestFirst[i], store); });
   return sprites;
 }
 

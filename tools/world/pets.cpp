@@ -32,11 +32,15 @@ class PetStudio {
     pools.Initialize(Engine::Load<QIV::PetConfiguration>(QIV::PetConfiguration::path));
   }
 
-  /// `height` is the height of the visible area, in units.
-  void Aim(Engine::Vec3 angles, float height) {
-    const float distance = height / 2 / std::tan(glm::radians(camera.FieldOfView() / 2));
-    camera.GetTransform().SetAngles(angles);
-    camera.GetTransform().SetPosition(Engine::Vec3(0, height * 0.42f, 0) -
+  /// From where the camera looks at the pet.
+  struct View {
+    float degreesAbove, degreesAside;
+    float visibleHeight;  // in units
+  };
+  void Aim(const View& view) {
+    const float distance = view.visibleHeight / 2 / std::tan(glm::radians(camera.FieldOfView() / 2));
+    camera.GetTransform().SetAngles({view.degreesAbove, view.degreesAside, 0});
+    camera.GetTransform().SetPosition(Engine::Vec3(0, view.visibleHeight * 0.42f, 0) -
                                       camera.GetTransform().Forward() * distance);
   }
 
@@ -60,22 +64,22 @@ struct PetPictures {
 void PhotographPet(Engine::TestWorld& world, PetStudio& studio, PetId id, PetPictures& pictures) {
   PetGraphicsTemplate& pet = studio.Spawn(id);
   world.Step();
-  for (const float side : {20.f, 140.f}) {
-    studio.Aim({33, side, 0}, 2.75f);
+  for (const float degreesAside : {20.f, 140.f}) {
+    studio.Aim({.degreesAbove = 33, .degreesAside = degreesAside, .visibleHeight = 2.75f});
     pictures.small.push_back(Photograph(studio.camera, 165, 200));
   }
 
   pet.SetupForEnvironment(QIV::PetDisplayEnvironment::GenericUI, /*sortingLayerId=*/0, /*sortingOrder=*/0);
   world.Step();
-  studio.Aim({7, 12, 0}, 2.6f);
+  studio.Aim({.degreesAbove = 7, .degreesAside = 12, .visibleHeight = 2.6f});
   pictures.onScreens.push_back(Photograph(studio.camera, 330, 420));
 
   const QIV::PetShadowingColors usualDarkColours{};
-  pet.Inject(usualDarkColours);
-  pet.SetupForEnvironment(QIV::PetDisplayEnvironment::PetList, /*sortingLayerId=*/0, /*sortingOrder=*/0, {},
-                          QIV::PetShadowing::LockedShadowing);
+  pet.Inject(usualDarkColours);  // for LockedShadowing below
+  pet.SetupForEnvironment(QIV::PetDisplayEnvironment::PetList, /*sortingLayerId=*/0, /*sortingOrder=*/0,
+                          /*cutoffs=*/{}, QIV::PetShadowing::LockedShadowing);
   world.Play(0.05);
-  studio.Aim({4, 0, 0}, 2.75f);
+  studio.Aim({.degreesAbove = 4, .degreesAside = 0, .visibleHeight = 2.75f});
   pictures.locked.push_back(Photograph(studio.camera, 220, 280));
   pet.Despawn();
 }
@@ -95,12 +99,12 @@ void DrawPets(Engine::TestWorld& world, const Request& request) {
   }
 }
 
-/// A row of pictures that shows the animation `parameter`. The animation `before` is played first, but isn't
-/// shown.
+/// A row of pictures that shows an animation. Some animations need another one before them: a pet must lie
+/// down before it can get up. This one isn't shown.
 struct Strip {
-  AnimationParameter parameter;
-  float seconds;
-  AnimationParameter before = AnimationParameter::none;
+  AnimationParameter animation;
+  float seconds;  // how much of the animation is shown
+  AnimationParameter playedBefore = AnimationParameter::none;
 };
 
 /// Lets a pet play the strip's animation, and adds pictures of it.
@@ -108,9 +112,9 @@ void AddStrip(Engine::TestWorld& world, PetStudio& studio, PetId id, const Strip
               std::vector<Bitmap>& pictures) {
   PetGraphicsTemplate& pet = studio.Spawn(id);
   Engine::Animator& animator = *pet.AnimationStateMachine();
-  Parameters::TriggerAnimation(strip.before, animator);
-  world.Play(strip.before == AnimationParameter::none ? 0.1 : 1.5);
-  Parameters::TriggerAnimation(strip.parameter, animator);
+  Parameters::TriggerAnimation(strip.playedBefore, animator);
+  world.Play(strip.playedBefore == AnimationParameter::none ? 0.1 : 1.5);
+  Parameters::TriggerAnimation(strip.animation, animator);
   for (int i = 0; i < picturesPerStrip; ++i) {
     world.Play(strip.seconds / picturesPerStrip);
     pictures.push_back(Photograph(studio.camera, 240, 310));
@@ -118,10 +122,13 @@ void AddStrip(Engine::TestWorld& world, PetStudio& studio, PetId id, const Strip
   pet.Despawn();
 }
 
+/// A picture file with a row for each animation, such as motions-rest.png.
 struct MotionSheet {
   std::string name;
   std::vector<Strip> strips;
 };
+
+/// Returns which animations each sheet shows, and for how many seconds.
 std::vector<MotionSheet> MotionSheets() {
   using enum AnimationParameter;
   return {{"rest",
@@ -129,15 +136,15 @@ std::vector<MotionSheet> MotionSheets() {
             {breathe_turnAround, 1.9f},
             {breathe_Sway, 2.4f},
             {onBack_enter, 1.6f},
-            {onBack_exit, 1.1f, onBack_enter},
+            {onBack_exit, 1.1f, /*playedBefore=*/onBack_enter},
             {walk_fwd, 0.8f},
             {sleeping, 3}}},
           {"player",
-           {{welcomeBack_wave, 1.2f, welcomeBack_loop},
+           {{welcomeBack_wave, 1.2f, /*playedBefore=*/welcomeBack_loop},
             {feeding_enter, 1.5f},
-            {feeding_exit, 1.6f, feeding_enter},
+            {feeding_exit, 1.6f, /*playedBefore=*/feeding_enter},
             {breathe_tapped_A, 1.1f},
-            {breathe_tapped_A, 1, onBack_enter},
+            {breathe_tapped_A, 1, /*playedBefore=*/onBack_enter},
             {scared_sky, 2},
             {scared_med, 1.6f}}},
           {"level",
@@ -154,7 +161,7 @@ std::vector<MotionSheet> MotionSheets() {
 /// animal is tapped.
 void DrawMotions(Engine::TestWorld& world, const Request& request) {
   PetStudio studio(world);
-  studio.Aim({16, 10, 0}, 2.8f);
+  studio.Aim({.degreesAbove = 16, .degreesAside = 10, .visibleHeight = 2.8f});
   std::map<QIV::PetAnimalType, PetId> onePetOfEachAnimal;
   std::vector<PetId> pets;
   for (const auto& [id, config] : studio.pools.Configuration().Config()) {

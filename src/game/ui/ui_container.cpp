@@ -63,7 +63,8 @@ void UIContainer::Initialize(int layer, float planeDistance, UIOverlay* overlay)
   graphicRaycaster->SetEnabled(false);  // ignores taps until the screen is open
   uiOverlay = overlay;
   ChangeState(State::Initialized);
-  AddUIMaskToOverlay(maskToAddOnInitialize.Get());  // null, or requested before there was an overlay
+  // A mask may have been requested before the screen had its overlay.
+  if (UIMask* waitingMask = maskToAddOnInitialize.Get()) AddUIMaskToOverlay(waitingMask);
 }
 
 void UIContainer::Enabled() {

@@ -15,20 +15,20 @@ void UIMask::Describe(Engine::Description<UIMask>& d) {
       .FieldsFromSameObject<&UIMask::maskImage>();
 }
 
-void UIMask::CopySetup(UIMask& target, Engine::Camera* camera) {
-  // LateUpdate needs these two to copy the target again.
-  uiMask = &target;
+void UIMask::CopySetup(UIMask& elementMask, Engine::Camera* camera) {
+  // LateUpdate copies from the same mask again, as its element may move.
+  uiMask = &elementMask;
   uiCamera = camera;
-  const Engine::Image& targetImage = *target.maskImage;
+  const Engine::Image& elementImage = *elementMask.maskImage;
   Engine::Image& holeImage = *maskImage;
-  holeImage.SetSprite(targetImage.Sprite());
-  holeImage.SetType(targetImage.GetType());
-  const auto aspect = target.overridePerserveAspectRatio;
+  holeImage.SetSprite(elementImage.Sprite());
+  holeImage.SetType(elementImage.GetType());
+  const auto aspect = elementMask.overridePerserveAspectRatio;
   holeImage.SetKeepsAspect(aspect == PerserveAspectRatioOverride::CopySettings
-                               ? targetImage.KeepsAspect()
+                               ? elementImage.KeepsAspect()
                                : aspect == PerserveAspectRatioOverride::Perserve);
-  UIRectExtensions::CopyPosition(*Engine::Rect::Of(Object()), *Engine::Rect::Of(target.Object()),
-                                 target.offset, target.inset, camera);
+  UIRectExtensions::CopyPosition(*Engine::Rect::Of(Object()), *Engine::Rect::Of(elementMask.Object()),
+                                 elementMask.offset, elementMask.inset, camera);
 }
 
 void UIMask::Show() {
@@ -41,7 +41,6 @@ void UIMask::Hide() {
   recopy = false;
 }
 
-// The target may move while its hole is shown.
 void UIMask::LateUpdate() {
   if (recopy && uiMask) CopySetup(*uiMask, uiCamera.Get());
 }

@@ -16,10 +16,10 @@ class UIMask : public PoolSystem::ScenePoolItem, public PoolSystem::IPoolable {
   /// When an overlay gets a hole for this mask, it also gets holes for these masks.
   const std::vector<Engine::Ref<UIMask>>& ConnectedMasks() const { return connectedMasks; }
 
-  /// Gives this hole the shape of `target`, and its position on the screen.
-  void CopySetup(UIMask& target, Engine::Camera* uiCamera);
-  /// The target of the last CopySetup.
-  UIMask* Target() const { return uiMask.Get(); }
+  /// Gives this hole the shape of the mask on an element, and its position on the screen.
+  void CopySetup(UIMask& elementMask, Engine::Camera* uiCamera);
+  /// The mask that this hole has copied last.
+  UIMask* ElementMask() const { return uiMask.Get(); }
   void Show();
   void Hide();
 
@@ -32,8 +32,8 @@ class UIMask : public PoolSystem::ScenePoolItem, public PoolSystem::IPoolable {
   Engine::Ref<Engine::Image> maskImage;
   PerserveAspectRatioOverride overridePerserveAspectRatio = PerserveAspectRatioOverride::CopySettings;
   Engine::Vec2 inset{2, 2}, offset{0, 2};
-  bool recopy = false;  // true while this hole is shown, and must follow its target
-  Engine::Ref<UIMask> uiMask;
+  bool recopy = false;         // true while this hole is shown, and must follow its element
+  Engine::Ref<UIMask> uiMask;  // the element's mask, which this hole copies
   Engine::Ref<Engine::Camera> uiCamera;
 };
 Engine::Enum<UIMask::PerserveAspectRatioOverride::CopySettings,

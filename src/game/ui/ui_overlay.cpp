@@ -11,9 +11,9 @@ void UIOverlayPool::Describe(Engine::Description<UIOverlayPool>& d) { d.Base<Sce
 ENGINE_REGISTER(UIOverlay, UIOverlayPool);
 
 namespace {
-/// Whether the loading screen hides the game. Until it opens, it is too early for a blurred picture, because
-/// the game may still change.
-bool IsBehindLoadingScreen() {
+/// While the loading screen hides the game, the game may still change, so it is too early for a blurred
+/// picture.
+bool LoadingScreenHidesGame() {
   const LoadingScreen::States state = LoadingScreen::State();
   return state == LoadingScreen::States::CallbackExecution || state == LoadingScreen::States::Waiting;
 }
@@ -30,16 +30,15 @@ void UIOverlay::Created() {
   Engine::Screen::OnResized().Add(Engine::Listen<&UIOverlay::MarkPictureStale>(this));
 }
 
-/// Takes a new blurred picture of the game if the old one is stale: after the size of the screen has changed,
-/// and when the loading screen no longer hides the game.
+/// Takes a new blurred picture of the game if the old one is stale. It becomes stale when the screen is
+/// resized (see Created), and while the loading screen hides the game.
 void UIOverlay::LateUpdate() {
-  canvas->SetHidesWorld(HidesGame());  // behind the finished picture, the world needn't be drawn
-  if (IsBehindLoadingScreen()) {
+  canvas->SetHidesWorld(MaySkipWorld());
+  if (LoadingScreenHidesGame()) {
     pictureIsStale = true;
     return;
   }
-  if (!pictureIsStale || effect != UIOverlayEffect::Blur) return;
-  UpdateBlurredPicture();
+  if (pictureIsStale && effect == UIOverlayEffect::Blur) UpdateBlurredPicture();
 }
 
 void UIOverlay::Initialize(UIOverlayEffect newEffect, int layer, float planeDistance, UIMaskPool& pool) {
@@ -49,12 +48,13 @@ void UIOverlay::Initialize(UIOverlayEffect newEffect, int layer, float planeDist
   canvas->SetDistance(planeDistance);
   effect = newEffect;
   pictureIsStale = true;  // behind the loading screen, LateUpdate takes the picture later
-  if (effect == UIOverlayEffect::Blur && !IsBehindLoadingScreen()) UpdateBlurredPicture();
+  if (effect == UIOverlayEffect::Blur && !LoadingScreenHidesGame()) UpdateBlurredPicture();
   ActivatePanel(/*activate=*/true);
 }
 
-/// Whether the blurred picture has faded in and has no holes, so that nothing below is visible.
-bool UIOverlay::HidesGame() const {
+/// Whether the world needn't be drawn, as the blurred picture covers it: the picture has faded in and has no
+/// holes. A stale picture doesn't count, because a new one must be taken of the world.
+bool UIOverlay::MaySkipWorld() const {
   if (effect != UIOverlayEffect::Blur || pictureIsStale || !masks.empty()) return false;
   const auto* group = blur->Object().Get<Engine::CanvasGroup>();
   return group && group->Alpha() >= 1;
@@ -110,7 +110,7 @@ void UIOverlay::Despawned() {
 void UIOverlay::AddAndSetUpMask(UIMask* element) {
   if (!element || !element->IsMaskActive()) return;
   for (auto& hole : masks)
-    if (hole && hole->Target() == element) return;  // already added: two masks can be connected to each other
+    if (hole && hole->ElementMask() == element) return;  // two masks can be connected to each other
   UIMask& hole = maskPool->Spawn(&Object());
   hole.CopySetup(*element, canvas->GetCamera());
   hole.Show();

@@ -25,7 +25,7 @@ class UIOverlay : public PoolSystem::ScenePoolItem, public PoolSystem::IPoolable
   void Despawned() override;
 
  private:
-  bool HidesGame() const;
+  bool MaySkipWorld() const;
   UIAnimationHelper* CurrentPanel() const;
   void ActivatePanel(bool activate);
   void UpdateBlurredPicture();

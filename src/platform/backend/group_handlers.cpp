@@ -84,7 +84,7 @@ Json GroupMessageFor(const Call& call, const Member& reader, const std::vector<M
   return {{"messageType", groupMessageType}, {"id", event.id}, {"payload", payload.dump()}};
 }
 
-/// Replaces the message about the player's group. A null message removes the old one.
+/// Replaces the message that the player has about the group. A null message only removes the old one.
 void SetGroupMessage(Account account, Json message) {
   const Json oldMessages = account.UserDataList(messagesKey, "messages");
   Json newMessages = Json::array();
@@ -93,6 +93,8 @@ void SetGroupMessage(Account account, Json message) {
     if (other.at("messageType") != groupMessageType) newMessages.push_back(other);
   if (newMessages != oldMessages) account.SetUserDataList(messagesKey, "messages", std::move(newMessages));
 }
+
+void RemoveGroupMessage(Account account) { SetGroupMessage(account, /*message=*/nullptr); }
 
 /// Stores how many items each member of the group has collected by now. Returns the members.
 std::vector<Member> UpdateItemsOfGroup(const Call& call, const Member& anyMember) {
@@ -143,21 +145,26 @@ void GrantReward(Call& call, const CollectionEvent& event, std::size_t rewardInd
   member.claimed |= std::int64_t{1} << rewardIndex;
 }
 
-/// Grants the rewards that the group has reached but the member hasn't claimed. Then the member is no longer
-/// active, but the collected items still count for the rest of the group.
+/// Grants the rewards that cost at most `totalItems`, and that the member hasn't claimed.
+void GrantUnclaimedRewards(Call& call, const CollectionEvent& event, std::int64_t totalItems,
+                           Member& member) {
+  for (std::size_t i = 0; i < event.rewards.size(); ++i)
+    if (event.rewards[i].cost <= totalItems && !member.HasClaimed(i)) GrantReward(call, event, i, member);
+}
+
+/// Ends the calling player's part in an event, and grants the rewards that are still unclaimed. The collected
+/// items still count for the rest of the group.
 void FinishEventFor(Call& call, Member member) {
   const CollectionEvent event = EventOf(call, member);
   const std::vector<Member> group = UpdateItemsOfGroup(call, member);
-  SendGroupMessages(call, group);  // with what the member has collected in the end
-  const std::int64_t totalItems = TotalItems(group);
+  SendGroupMessages(call, group);  // tells the others what this member has collected in the end
   // The player's balance counts the items until now. It is set to 0 for the next event, so keep the number.
   member.items = call.account->Balance(collectedItemsCurrency);
   member.finished = true;
-  for (std::size_t i = 0; i < event.rewards.size(); ++i)
-    if (event.rewards[i].cost <= totalItems && !member.HasClaimed(i)) GrantReward(call, event, i, member);
+  GrantUnclaimedRewards(call, event, TotalItems(group), member);
   StoreMember(call, member);
   call.account->SetBalance(collectedItemsCurrency, 0);
-  SetGroupMessage(*call.account, /*message=*/nullptr);  // removes the old message
+  RemoveGroupMessage(*call.account);  // this member no longer needs it
 }
 
 /// Returns the calling player as a member of the running event. Founds a group if the player doesn't take

@@ -137,9 +137,9 @@ std::string EmbeddedLevelServer::SeedsAnswer(const Query& query) const {
 std::string EmbeddedLevelServer::TuningJson() const {
   std::string entries;
   for (const auto& [id, level] : options.tuning.levels) {
-    if (level.hopper == 0) continue;  // the size in the level file stays
+    if (level.hopperSize == 0) continue;  // the size in the level file stays
     if (!entries.empty()) entries += ',';
-    entries += R"({"l":)" + std::to_string(id) + R"(,"h":)" + std::to_string(level.hopper) + '}';
+    entries += R"({"l":)" + std::to_string(id) + R"(,"h":)" + std::to_string(level.hopperSize) + '}';
   }
   if (entries.empty()) entries = R"({"l":0,"h":0})";  // the game would treat an empty list as a failure
   return R"({"version":")" + options.tuning.version + R"(","hopper":[)" + entries + "]}";

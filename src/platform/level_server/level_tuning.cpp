@@ -12,7 +12,7 @@ namespace Platform {
 namespace {
 
 constexpr std::string_view tuningPath = "backend/tuning";
-constexpr int maxHopper = 100;
+constexpr int maxHopperSize = 100;
 constexpr std::size_t versionLength = 14;
 
 /// Returns the numbers in the line that begins with `word`.
@@ -59,8 +59,8 @@ void ReadTuningLine(const ContentLine& line, LevelTuning& tuning) {
   const auto levelId = line.Head() == "level" ? WholeNumber(line.Name()) : std::nullopt;
   if (!levelId) line.Fail("expected \"version\", or \"level\" and its id");
   LevelTuning::Level& level = tuning.levels[*levelId];
-  level.hopper = line.Number("hopper");
-  if (level.hopper > maxHopper) line.Fail("hopper must be at most " + std::to_string(maxHopper));
+  level.hopperSize = line.Number("hopper");  // how many bubbles the player may shoot
+  if (level.hopperSize > maxHopperSize) line.Fail("hopper must be at most " + std::to_string(maxHopperSize));
   if (line.Find("seeds")) level.seeds = SeedsOf(line, "seeds");  // else those of the level file stay
   level.expertSeeds = SeedsOf(line, "expertSeeds");              // level files have none
 }

@@ -9,7 +9,7 @@ namespace Platform {
 struct LevelTuning {
   struct Level {
     std::vector<int> seeds, expertSeeds;  // experts get `seeds` if expertSeeds is empty
-    int hopper = 0;                       // 0: as set in the level
+    int hopperSize = 0;                   // how many bubbles the player may shoot; 0: as set in the level
   };
   /// Reads the random seeds of all levels from the open bundles. Then backend/tuning.tree can override them,
   /// and the sizes of hoppers. Main thread only. Throws Engine::ContentError.

@@ -196,6 +196,15 @@ std::string EmbeddedSocial::TakeLinkToWaitingRequests() {
          Engine::EscapeForAddress("https://friends.invalid/?request_ids=" + ids);
 }
 
+/// Sends the request of a player to these friends. Some of them may be characters of the game, who answer
+/// after a while.
+SocialResult EmbeddedSocial::SendRequestTo(const std::vector<std::string>& friends, const std::string& sender,
+                                           const std::string& data) {
+  const std::string requestId = People().SendRequest(sender, friends, data);
+  LetCharactersAnswer();  // starts the timer for their answers
+  return {.dictionary = {{"request", requestId}}, .list = friends};
+}
+
 /// Lets the player choose the friends who get the request.
 void EmbeddedSocial::SendRequest(const SocialRequest& request, Then then) {
   const auto sender = LoggedInUser();
@@ -214,16 +223,13 @@ void EmbeddedSocial::SendRequest(const SocialRequest& request, Then then) {
   } catch (const Engine::DatabaseError& fault) {
     return AnswerWithError(then, fault.what());
   }
-  Prompts::Post(
-      this, std::move(prompt), [this, data = request.data, then](const Prompt::Answer& answer) mutable {
-        if (answer.choice != "send" || answer.picked.empty()) return then({.cancelled = true});
-        CallServerAsUser(then, [this, data, receivers = answer.picked](const std::string& userId) {
-          SocialResult result{.dictionary = {{"request", People().SendRequest(userId, receivers, data)}},
-                              .list = receivers};
-          LetCharactersAnswer();  // starts the timer for their answers
-          return result;
-        });
-      });
+  Prompts::Post(this, std::move(prompt),
+                [this, data = request.data, then](const Prompt::Answer& answer) mutable {
+                  if (answer.choice != "send" || answer.picked.empty()) return then({.cancelled = true});
+                  CallServerAsUser(then, [this, data, friends = answer.picked](const std::string& userId) {
+                    return SendRequestTo(friends, /*sender=*/userId, data);
+                  });
+                });
 }
 
 /// Reads or deletes what is at the path. ISocial::Graph lists the paths.

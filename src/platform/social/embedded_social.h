@@ -45,6 +45,8 @@ class EmbeddedSocial : public Engine::Tracked, public ISocial {
   void IssueToken(const std::string& userId, std::vector<std::string> permissions);
   SocialResult GetAtPath(const std::string& userId, const std::string& path);
   std::string TakeLinkToWaitingRequests();
+  SocialResult SendRequestTo(const std::vector<std::string>& friends, const std::string& sender,
+                             const std::string& data);
   void LetCharactersAnswer();
   void AnswerRequestAsCharacter(const SocialGraph::Request& request);
 

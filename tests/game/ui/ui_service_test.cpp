@@ -376,7 +376,7 @@ TEST_F(ScreensTest, ABackdropHasAHoleForEachElementThatIsMaskedOrConnected) {
   ASSERT_EQ(holes.size(), 4u);
   // Each mask is followed by those that it is connected to. Gems, which Level leads back to, comes only once.
   const char* order[] = {"Gems", "Coins", "Level", "Lives"};
-  for (std::size_t i = 0; i < 4; ++i) EXPECT_EQ(holes[i]->Target()->Object().Name(), order[i]);
+  for (std::size_t i = 0; i < 4; ++i) EXPECT_EQ(holes[i]->ElementMask()->Object().Name(), order[i]);
   auto& hole = *Engine::Rect::Of(holes[0]->Object());
   EXPECT_EQ(hole.Size(), Engine::Vec2(100 - 2, 40 - 2))
       << "by default, UIMask has the inset 2,2 and the offset 0,2";

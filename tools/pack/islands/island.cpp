@@ -48,6 +48,38 @@ std::string UsualRequiredMajor(bool isMajor, std::size_t number,
   return earlierMajors[majorNumber - 1];
 }
 
+/// Checks the keywords of a `major` or `minor` line. The line can begin with a name, which is only a note for
+/// the island's authors.
+void CheckUpgradeKeywords(const Line& line) {
+  Line withoutName = line;
+  const bool hasName = !line.FirstWord().empty();
+  if (hasName) withoutName.pairs.erase(withoutName.pairs.begin());
+  withoutName.AllowOnly({"at turn drop room view focus rarity paint after from"});
+}
+
+/// Stores a line below a `major` or `minor` line. The upgrade's texts and its icon have fields of their own.
+/// All other lines stay in Upgrade::line: they describe the model, and places for pets.
+void ReadLineBelowUpgrade(const Line& line, Upgrade& upgrade) {
+  if (line.head == "board") {  // the text on the order board, where players buy upgrades
+    CheckSpeech(line);
+    upgrade.board = line;
+  } else if (line.head == "icon") {
+    line.AllowOnly({"with turn focus sprite"});
+    upgrade.icon = line;
+  } else if (line.head == "says") {  // what a character says when the upgrade is built
+    if (!upgrade.isMajor) line.Fail("only a major can have a line \"says\"");
+    CheckSpeech(line, /*moreKeywords=*/"by");
+    SpeakerNumber(line);  // throws if nobody has this name
+    upgrade.says = line;
+  } else {
+    if (line.head == "pet") {
+      CheckPosition(line, /*moreKeywords=*/"view");
+      ++upgrade.pets;
+    }
+    upgrade.line.children.push_back(line);
+  }
+}
+
 }  // namespace
 
 int SpeakerNumber(const Line& says) {
@@ -57,17 +89,19 @@ int SpeakerNumber(const Line& says) {
 
 Island::Island(const Source& source, const Bundle& home) : name(source.path), bundle(home.name) {
   const Line file = Model::ReadLines(source);
-  if (name.find('/') != name.npos || !home.isInAssetBundlesList)
+  const bool isInSubfolder = name.find('/') != name.npos;
+  const bool isSharedBundle = !home.isInAssetBundlesList;  // such as "game"
+  if (isInSubfolder || isSharedBundle)
     file.Fail("an island needs its own bundle, with this file directly in the bundle's folder");
   if (file.children.empty() || file.children[0].head != "island")
     file.Fail("the first line must be \"island id=…\"");
-  for (const Line& line : file.children) ReadLine(line);  // stores the line "island" in `head`
+  for (const Line& line : file.children) ReadLine(line);  // stores the line "island" in `firstLine`
   // Put the majors before the minors.
   std::stable_partition(upgrades.begin(), upgrades.end(),
                         [](const Upgrade& upgrade) { return upgrade.isMajor; });
   NumberUpgrades();
-  id = int(head.Number("id", 0));
-  draft = head.Has("draft");
+  id = int(firstLine.Number("id", 0));
+  draft = firstLine.Has("draft");
   Check();
 }
 
@@ -94,9 +128,9 @@ void Island::NumberUpgrades() {
 /// Stores a line of the file in the field for its keyword. Fails if the line is wrong.
 void Island::ReadLine(const Line& line) {
   const std::map<std::string_view, Line*> singleLines{
-      {"island", &head},   {"sky", &sky},         {"style", &style},
-      {"greets", &greets}, {"chest", &chest},     {"threats", &threats},
-      {"ground", &ground}, {"scenery", &scenery}, {"far", &far}};
+      {"island", &firstLine}, {"sky", &sky},         {"style", &style},
+      {"greets", &greets},    {"chest", &chest},     {"threats", &threats},
+      {"ground", &ground},    {"scenery", &scenery}, {"far", &far}};
   if (const auto found = singleLines.find(line.head); found != singleLines.end()) {
     if (!found->second->head.empty()) line.Fail("duplicate line \"" + line.head + '"');
     *found->second = line;
@@ -120,49 +154,28 @@ void Island::ReadLine(const Line& line) {
   }
 }
 
-/// Reads a `major` or `minor` line. Only the lines of its model and the places for pets stay in
-/// Upgrade::line.
+/// Reads a `major` or `minor` line, and the lines below it.
 void Island::ReadUpgrade(const Line& line) {
-  Line withoutName = line;  // any name is allowed
-  if (!line.FirstWord().empty()) withoutName.pairs.erase(withoutName.pairs.begin());
-  withoutName.AllowOnly({"at turn drop room view focus rarity paint after from"});
+  CheckUpgradeKeywords(line);
   Upgrade& upgrade = upgrades.emplace_back();
   upgrade.isMajor = line.head == "major";
   upgrade.rarity = NumberOf(line, line.Text("rarity", "Common"),
                             {{"Common", 0}, {"Uncommon", 1}, {"Rare", 2}, {"Mythic", 3}});
+  // The first colour of an upgrade that players can recolour.
   upgrade.paint = NumberOf(line, line.Text("paint", "no"), {{"no", -1}, {"0", 0}, {"1", 1}, {"2", 2}});
   upgrade.line = line;
-  upgrade.line.children.clear();
+  upgrade.line.children.clear();  // ReadLineBelowUpgrade() adds those that stay
   if (!line.Has("at")) line.Fail("missing place: at=x,z");
-  for (const Line& child : line.children) {
-    if (child.head == "board") {
-      CheckSpeech(child);
-      upgrade.board = child;
-    } else if (child.head == "icon") {
-      child.AllowOnly({"with turn focus sprite"});
-      upgrade.icon = child;
-    } else if (child.head == "says") {
-      if (!upgrade.isMajor) child.Fail("only a major can have a line \"says\"");
-      CheckSpeech(child, /*moreKeywords=*/"by");
-      SpeakerNumber(child);  // throws if nobody has this name
-      upgrade.says = child;
-    } else {
-      if (child.head == "pet") {
-        CheckPosition(child, /*moreKeywords=*/"view");
-        ++upgrade.pets;
-      }
-      upgrade.line.children.push_back(child);
-    }
-  }
+  for (const Line& child : line.children) ReadLineBelowUpgrade(child, upgrade);
 }
 
 /// Checks the whole island, after all of its lines were read.
 void Island::Check() const {
-  head.AllowOnly({"id pets next distance turn draft"});
-  if (id < 1) head.Fail("missing id of the island, such as id=8");
+  firstLine.AllowOnly({"id pets next distance turn draft"});
+  if (id < 1) firstLine.Fail("missing id of the island, such as id=8");
   for (const auto& [word, line] :
        {std::pair{"sky", &sky}, {"ground", &ground}, {"chest", &chest}, {"threats", &threats}})
-    if (line->head.empty()) head.Fail(std::string("missing line \"") + word + '"');
+    if (line->head.empty()) firstLine.Fail(std::string("missing line \"") + word + '"');
   sky.AllowOnly({"top middle horizon dawn"});
   CheckThreats();
   if (!chest.Has("at")) chest.Fail("missing place: at=x,z");
@@ -201,10 +214,11 @@ void Island::CheckHasNoUpgrade(const Line& place, float radius) const {
 void Island::CheckPetPlaces() const {
   int places = int(pets.size());
   for (const Upgrade& upgrade : upgrades) places += upgrade.pets;
-  if (places != int(head.Number("pets", 0)))
-    head.Fail("pets=" + head.Text("pets") + ", but there are " + std::to_string(places) + " places for pets");
+  if (places != int(firstLine.Number("pets", 0)))
+    firstLine.Fail("pets=" + firstLine.Text("pets") + ", but there are " + std::to_string(places) +
+                   " places for pets");
   if (places > mostPets || int(pets.size()) < leastPetsAtOnce)
-    head.Fail("an island can have at most 20 places for pets, and needs at least 2 from the start");
+    firstLine.Fail("an island can have at most 20 places for pets, and needs at least 2 from the start");
 }
 
 /// Checks what only a draft may lack.

@@ -30,7 +30,7 @@ struct Island {
   std::string name, bundle;  // "KettleCove", "island_ftux"
   int id = 0;
   bool draft = false;  // looks and terms may be missing
-  Line head, sky, style, greets, chest, threats;
+  Line firstLine, sky, style, greets, chest, threats;
   Line ground, scenery, far;
   std::vector<Line> life, pets;
   std::vector<std::string> paints;  // "#e25674"

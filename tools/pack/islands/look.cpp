@@ -40,6 +40,22 @@ Vec3 AxisSigns(const Piece::Extra& part) {
   return {isMirrored ? -1 : 1, 1, -1};  // the game's z axis always points the other way
 }
 
+/// Returns -1 for each axis about which the game turns the part in the opposite direction to the model's
+/// text.
+Vec3 TurnSigns(Vec3 axisSigns) {
+  // A turn about an axis moves points along the other two. If just one of these is reversed, so is the turn.
+  return {axisSigns.y * axisSigns.z, axisSigns.x * axisSigns.z, axisSigns.x * axisSigns.y};
+}
+
+/// With from=3 in its line, a part stands still until the player has built the island's third major, which is
+/// a large upgrade. Returns the text for this, or an empty one.
+std::string DelayedStartText(const Model::Line& line) {
+  if (!line.Has("from")) return "";
+  const int major = int(line.Number("from", 0));
+  // At first, the part's +Motion has no strength.
+  return " strength=0 +StartsWithMajor major=" + std::to_string(major);
+}
+
 /// Returns the +Motion behaviour of a moving part. Its keywords are those of the model's text, in the game's
 /// units and directions.
 std::string MotionText(const Piece::Extra& part) {
@@ -50,16 +66,12 @@ std::string MotionText(const Piece::Extra& part) {
     if (line.Has(key)) text += std::string(" ") + key + '=' + ToText(line.Vector(key, Vec3(0)) * factors);
   };
   const Vec3 axisSigns = AxisSigns(part);
-  // A turn about an axis moves points along the other two. If just one of these is reversed, so is the turn.
-  const Vec3 turnSigns(axisSigns.y * axisSigns.z, axisSigns.x * axisSigns.z, axisSigns.x * axisSigns.y);
-  for (const char* turn : {"spin", "sway"}) addVector(turn, turnSigns);
+  for (const char* turn : {"spin", "sway"}) addVector(turn, TurnSigns(axisSigns));
   for (const char* shift : {"bob", "drift"}) addVector(shift, axisSigns * ScaleOf(part.transform));
   addVector("swell", Vec3(1));
   for (const char* curve : {"curve", "grow"})
     if (line.Has(curve)) text += std::string(" ") + curve + "=[" + line.Text(curve) + ']';
-  if (line.Has("from"))  // the part starts to move when this many majors are built
-    text += " strength=0 +StartsWithMajor major=" + std::to_string(int(line.Number("from", 0)));
-  return text;
+  return text + DelayedStartText(line);
 }
 
 /// Returns the object for a light, a shadow or another template. `local` is its transform relative to the
@@ -96,6 +108,13 @@ std::string PathOfBone(const Piece& piece, int bone) {
   return parentBone ? PathOfBone(piece, parentBone) + '/' + NameOfBone(bone) : NameOfBone(bone);
 }
 
+/// Returns the transform from the model's space to that of the object that moves the bone. Such an object is
+/// never scaled.
+Mat4 ToSpaceOfBone(const Piece& piece, int bone) {
+  if (bone == 0) return Mat4(1);
+  return glm::inverse(WithoutScale(PartOfBone(piece, bone).transform));
+}
+
 /// Returns the object for a moving part: its bone follows this object. `toParent` converts from the model's
 /// space to that of the object's parent.
 std::string MovingPartText(const Piece& piece, int bone, const Mat4& toParent, bool shrinksNearCamera) {
@@ -106,21 +125,30 @@ std::string MovingPartText(const Piece& piece, int bone, const Mat4& toParent, b
   return radius > 0 ? text + " +GivesWayToCamera radius=" + ToText(radius) : text;
 }
 
-/// Returns the lines for all objects below the one that moves this bone: lights, shadows and other moving
-/// parts, which have objects below them in turn. Bone 0 is the whole model.
-std::string ObjectsBelowBone(const Piece& piece, bool shrinksNearCamera, int bone, int indentation) {
-  const Mat4 toBone = bone ? glm::inverse(WithoutScale(PartOfBone(piece, bone).transform)) : Mat4(1);
+/// Returns the lines for all objects that a moving part carries: lights, shadows and other moving parts, with
+/// all that these carry. `bone` is the number of the part, or 0 for the whole model.
+std::string CarriedObjects(const Piece& piece, bool shrinksNearCamera, int bone, int indentation) {
+  const Mat4 toParent = ToSpaceOfBone(piece, bone);
   const std::string indent(std::size_t(indentation) * 2, ' ');
   std::string text;
   for (const Piece::Extra& extra : piece.extras)
-    if (extra.parentBone == bone) text += indent + ExtraText(extra, toBone * extra.transform) + '\n';
-  const int lastBone = int(piece.movingParts.size());
-  for (int child = 1; child <= lastBone; ++child) {
-    if (PartOfBone(piece, child).parentBone != bone) continue;
-    text += indent + MovingPartText(piece, child, toBone, shrinksNearCamera) + '\n';
-    text += ObjectsBelowBone(piece, shrinksNearCamera, child, indentation + 1);
+    if (extra.parentBone == bone) text += indent + ExtraText(extra, toParent * extra.transform) + '\n';
+  const int lastPart = int(piece.movingParts.size());
+  for (int part = 1; part <= lastPart; ++part) {
+    if (PartOfBone(piece, part).parentBone != bone) continue;
+    text += indent + MovingPartText(piece, part, toParent, shrinksNearCamera) + '\n';
+    text += CarriedObjects(piece, shrinksNearCamera, part, indentation + 1);
   }
   return text;
+}
+
+/// Returns which objects move the bones of the mesh: the model's own object for bone 0, and then the object
+/// of each moving part. Empty if nothing moves.
+std::string BonesText(const Piece& piece) {
+  if (piece.movingParts.empty()) return "";
+  std::string paths = PathOfBone(piece, 0);
+  for (int bone = 1; bone <= int(piece.movingParts.size()); ++bone) paths += ' ' + PathOfBone(piece, bone);
+  return " bones=[" + paths + ']';
 }
 
 /// Returns how far a vertex can move, at most, when moving parts turn.
@@ -139,8 +167,8 @@ float FarthestTurn(const Piece& piece) {
   return 2 * farthest;  // half a turn moves a point to the other side of its pivot
 }
 
-/// Returns how far a moving part is shifted, at most. If another part carries it, that one may shift it even
-/// farther. This is ignored, as FarthestTurn() leaves more room than most parts need.
+/// Returns how far a moving part shifts itself, at most. Ignores that the part which carries it may also
+/// shift: FarthestTurn() assumes that every part makes half a turn, and so leaves room to spare.
 float FarthestShift(const Piece& piece) {
   float farthest = 0;
   for (const Piece::Extra& part : piece.movingParts) {
@@ -178,13 +206,8 @@ void Transform(Piece& piece, const Mat4& transform) {
 std::string MeshObjectText(const Piece& piece, const MeshObject& object) {
   std::string text = std::string(std::size_t(object.indentation) * 2, ' ') + object.lineStart;
   const bool hasMesh = !piece.shape.indices.empty();
-  if (hasMesh) text += " +SkinnedRenderer mesh=" + object.meshPath;
-  if (hasMesh && !piece.movingParts.empty()) {
-    std::string bones = PathOfBone(piece, 0);
-    for (int bone = 1; bone <= int(piece.movingParts.size()); ++bone) bones += ' ' + PathOfBone(piece, bone);
-    text += " bones=[" + bones + ']';
-  }
-  return text + '\n' + ObjectsBelowBone(piece, object.shrinksNearCamera, /*bone=*/0, object.indentation + 1);
+  if (hasMesh) text += " +SkinnedRenderer mesh=" + object.meshPath + BonesText(piece);
+  return text + '\n' + CarriedObjects(piece, object.shrinksNearCamera, /*bone=*/0, object.indentation + 1);
 }
 
 void AddMesh(const Piece& piece, const Model::Kit& kit, const std::string& path, Product& product) {

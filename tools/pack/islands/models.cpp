@@ -45,8 +45,8 @@ Line WithInherited(Line model, const Line& file) {
 
 /// Builds what one `look` line of the model describes, with baked shading.
 Model::Piece BuildModelLook(const Line& look, const Line& model, const Model::Kit& kit) {
-  // The model's settings apply to everything below it. For example, Headwear=Kerchief changes the hats of
-  // all its figures.
+  // A `look` line has no settings, only a path. The settings of its model apply to everything below it. For
+  // example, Headwear=Kerchief changes the hats of all figures.
   Line group{"group", model.pairs, look.children, look.file, look.number};
   // The model's name isn't a setting.
   std::erase_if(group.pairs, [](const Line::Pair& pair) { return pair.key.empty(); });
@@ -57,7 +57,10 @@ Model::Piece BuildModelLook(const Line& look, const Line& model, const Model::Ki
   return piece;
 }
 
-/// Makes the template of the model, and a mesh for each of its looks.
+/// Makes the template of the model, and a mesh for each of its looks. For example, `model Glutton` with one
+/// line `look Body/Look` makes the mesh threats/Gulls/Glutton/Body/Look, and this template:
+///   Glutton from=threats/motions/Flying
+///     Body/Look +SkinnedRenderer mesh=threats/Gulls/Glutton/Body/Look
 void MakeModel(const Line& model, const std::string& path, const Model::Kit& kit, Product& product) {
   std::string templateText = model.FirstWord() + " from=" + model.Text("from") + '\n';
   for (const Line& look : model.children) {

@@ -17,7 +17,7 @@ constexpr std::string_view draftPostcard = "start/island";
 std::string PostcardPath(const Island& island, const Bundle& game) {
   const std::string path = "islands/postcards/" + island.name;
   if (std::ranges::count(game.sources, path, &Source::path)) return path;
-  if (!island.draft) island.head.Fail("missing postcard: game/" + path + ".svg");
+  if (!island.draft) island.firstLine.Fail("missing postcard: game/" + path + ".svg");
   return std::string(draftPostcard);
 }
 
@@ -43,8 +43,8 @@ void CheckChest(const Island& island, const Bundle& game) {
   const std::string chest = "TreasureChest" + std::to_string(island.id);
   const auto isChest = [&](const Line& item) { return item.head == "chest" && item.FirstWord() == chest; };
   if (std::ranges::none_of(Model::ReadLines(*catalog).children, isChest))
-    island.head.Fail("missing contents of the chest in game/backend/catalog.tree: chest " + chest +
-                     " gives=[…]");
+    island.firstLine.Fail("missing contents of the chest in game/backend/catalog.tree: chest " + chest +
+                          " gives=[…]");
 }
 
 /// Returns the island's record for the game, as text of a .tree file. `next` is the island after it, or null.
@@ -55,13 +55,13 @@ std::string RecordText(const Island& island, const Island* next, const Bundle& g
   std::string text = "+IslandData id=" + id + " sceneName=" + island.name +
                      " assetBundleName=" + island.bundle + " sprite=" + PostcardPath(island, game) +
                      LandmarkText(island, game) +
-                     " defaultCameraDistance=" + ToText(island.head.Number("distance", -1)) +
-                     " defaultCameraRotation=" + ToText(-island.head.Number("turn", 0)) +
+                     " defaultCameraDistance=" + ToText(island.firstLine.Number("distance", -1)) +
+                     " defaultCameraRotation=" + ToText(-island.firstLine.Number("turn", 0)) +
                      "\n  islandUpgrade TreasureChestBundleId=TreasureChest" + id +
                      " InitialSpawnPoints=" + std::to_string(island.pets.size()) + '\n';
   if (next) {
-    if (!island.head.Has("next")) island.head.Fail("missing price of the next island: next=COINS");
-    text += "    NextIslandUnlock Coins=" + std::to_string(int(island.head.Number("next", 0))) +
+    if (!island.firstLine.Has("next")) island.firstLine.Fail("missing price of the next island: next=COINS");
+    text += "    NextIslandUnlock Coins=" + std::to_string(int(island.firstLine.Number("next", 0))) +
             " Sprite=" + PostcardPath(*next, game) + '\n';
   }
   for (const Upgrade& upgrade : island.upgrades) {
@@ -144,9 +144,9 @@ std::string TalkingHeadsJson(const std::vector<Island>& islands) {
 void CheckAgainstEarlier(const Island& island, const std::vector<Island>& earlierIslands) {
   for (const Island& earlier : earlierIslands)
     if (earlier.id == island.id || earlier.name == island.name || earlier.bundle == island.bundle)
-      island.head.Fail("same id, name or bundle as " + earlier.head.file);
+      island.firstLine.Fail("same id, name or bundle as " + earlier.firstLine.file);
   if (!earlierIslands.empty() && !island.draft && island.greets.head.empty())
-    island.head.Fail("missing speech on arrival: greets en=… de=…");
+    island.firstLine.Fail("missing speech on arrival: greets en=… de=…");
 }
 
 }  // namespace
@@ -178,10 +178,10 @@ void AddIslandRecords(Content& content, Mistakes& mistakes) {
     const Islands::Island& island = islands[i];
     const Islands::Island* next = i + 1 < islands.size() ? &islands[i + 1] : nullptr;
     mistakes.Collect([&] {
-      addSource("islands/" + island.name, island.head.file + " (record).tree",
+      addSource("islands/" + island.name, island.firstLine.file + " (record).tree",
                 Islands::RecordText(island, next, game));
     });
-    addSource("Localization/islands/" + island.name, island.head.file + " (terms).csv",
+    addSource("Localization/islands/" + island.name, island.firstLine.file + " (terms).csv",
               Islands::TermsCsv(island, languages));
     recordPaths += (i > 0 ? " islands/" : "islands/") + island.name;
   }

@@ -82,19 +82,25 @@ std::string IconText(const Line& icon, const Bounds& focus, const Piece& look) {
   return text + " centre=" + ToText(Model::ToEngine(box.Centre())) + " sides=" + ToText(box.Size());
 }
 
+/// Returns the path of an object that another upgrade's icon also shows. `word` is "major4", or "major7/old"
+/// for the neglected look of major 7.
+std::string PathFromIcon(const Island& island, const Line& icon, std::string_view word) {
+  const bool isNeglected = word.ends_with("/old");
+  const std::string id(isNeglected ? word.substr(0, word.find('/')) : word);
+  if (!id.starts_with("major") || std::ranges::count(island.upgrades, id, &Upgrade::id) == 0)
+    icon.Fail("unknown major \"" + id + '"');
+  // The icon is at Visuals/Majors/major1/Add/Look, so the path first goes up to Visuals.
+  const std::string major = "../../../../Majors/" + id;
+  return isNeglected ? major + "/Remove/Look" : major + "/Add/Look";  // Add/Look is the built look
+}
+
 /// Returns a line for the island's scene file that adds other upgrades to an upgrade's icon, or an empty
 /// text. For example, with=[major4 major7/old] adds major 4, and major 7 in its neglected look:
 ///   Add/Look +ModelIcon with=[../../../../Majors/major4/Add/Look ../../../../Majors/major7/Remove/Look]
 std::string SharedIconText(const Island& island, const Line& icon) {
-  const std::string visuals = " ../../../../";  // seen from Visuals/Majors/major1/Add/Look
   std::string paths;
-  Engine::ForEachWord(icon.Text("with"), [&](std::string_view word) {
-    const bool isNeglected = word.ends_with("/old");
-    const std::string id(isNeglected ? word.substr(0, word.find('/')) : word);
-    if (!id.starts_with("major") || std::ranges::count(island.upgrades, id, &Upgrade::id) == 0)
-      icon.Fail("unknown major \"" + id + '"');
-    paths += visuals + "Majors/" + id + (isNeglected ? "/Remove/Look" : "/Add/Look");
-  });
+  Engine::ForEachWord(icon.Text("with"),
+                      [&](std::string_view word) { paths += ' ' + PathFromIcon(island, icon, word); });
   return paths.empty() ? "" : "      Add/Look +ModelIcon with=[" + paths + "]\n";
 }
 
@@ -113,12 +119,13 @@ class IslandMaker {
   /// ground and style.
   std::string JobKey(std::string_view part, std::vector<Line> lines) const {
     lines.push_back(island.ground);
-    return Digest({"island", island.name, island.head.file, part, kit.JobKey(WithStyle(std::move(lines))),
-                   templates.JobKey()});
+    return Digest({"island", island.name, island.firstLine.file, part,
+                   kit.JobKey(WithStyle(std::move(lines))), templates.JobKey()});
   }
   Line Clearings() const;
   Line ModelLines(const Upgrade& upgrade) const;
-  Line ChestPart(const std::string& thing) const;
+  Line ChestPartLine(const std::string& thing) const;
+  std::vector<Line> FixtureLines() const;
 
   void MakeGround(Product& product);
   void MakeFarScenery(Product& product);
@@ -146,6 +153,7 @@ class IslandMaker {
   std::string PetPlaces(const std::vector<Line>& lines, const Mat4& toParent, const std::string& indent);
   std::string TargetText(const Upgrade& upgrade, const Bounds& box) const;
   std::string UpgradeLine(const Upgrade& upgrade, const Mat4& placement) const;
+  std::string MakeChestPart(const std::string& part, const std::string& objectPath, Product& product);
   void MakeChest(Product& product);
   std::string ThreatPlaces();
   std::string SkyText() const;
@@ -164,10 +172,10 @@ class IslandMaker {
 ///   tint0 body=#e25674 gloss=.5 tinted=surface  # players can change this colour,
 ///   tintline0 body=#8c2146 line=0 tinted=line   # and the lines then get a darker variant of theirs
 void IslandMaker::AddPaints() {
-  Line colours{"colours", {}, {}, island.head.file, island.head.number};
+  Line colours{"colours", {}, {}, island.firstLine.file, island.firstLine.number};
   for (std::size_t i = 0; i < island.paints.size(); ++i) {
     const std::string number = std::to_string(i), paint = island.paints[i];
-    const std::string darkPaint = ToHex(island.head.Colour(paint) * Vec3(0.62f, 0.38f, 0.6f));
+    const std::string darkPaint = ToHex(island.firstLine.Colour(paint) * Vec3(0.62f, 0.38f, 0.6f));
     const auto add = [&](const std::string& name, std::vector<Line::Pair> pairs) {
       colours.children.push_back({name, std::move(pairs), {}, colours.file, colours.number});
     };
@@ -183,7 +191,7 @@ void IslandMaker::AddPaints() {
 Line IslandMaker::WithStyle(std::vector<Line> lines) const {
   Line style = MakeGroup(std::move(lines));
   style.pairs = island.style.pairs;
-  style.file = island.head.file;
+  style.file = island.firstLine.file;
   style.number = island.style.number;
   return style;
 }
@@ -222,7 +230,7 @@ Mat4 IslandMaker::PlacementOnGround(const Line& line) {
 void IslandMaker::AddTemplate(const std::string& path, const std::string& text, Product& product) const {
   const auto bytes = std::as_bytes(std::span(text));
   product.Add(path, Engine::AssetKind::Text, {bytes.begin(), bytes.end()},
-              island.head.file + " (" + path + ").tree");
+              island.firstLine.file + " (" + path + ").tree");
 }
 
 /// Adds the piece's mesh and a template that shows it, such as
@@ -286,18 +294,19 @@ void IslandMaker::MakeLife(const std::string& name, const Line& life, Product& p
   AddModelTemplate(piece, name, "islands/Look", /*shrinksNearCamera=*/true, product);
 }
 
-/// Returns the lines of the upgrade's model, as a group that defines the colours "tint" and "tintline".
+/// Returns the lines of the upgrade's model, as a group that defines the colours "tint" and "tintline". In
+/// the model, these are the surface that players can recolour, and the lines on it.
 Line IslandMaker::ModelLines(const Upgrade& upgrade) const {
   Line model = MakeGroup(upgrade.line.children);
   // The places for pets aren't part of the model.
   std::erase_if(model.children, [](const Line& line) { return line.head == "pet"; });
-  // AddPaints() has defined these colours. Players can change tint0 and so on, but not paint0. Upgrades that
-  // can't be recoloured have no `paint`, and take the island's first colour.
-  const std::string number = std::to_string(upgrade.paint);
-  if (upgrade.IsRecolourable())
+  // AddPaints() has defined the colours on the right.
+  if (upgrade.IsRecolourable()) {
+    const std::string number = std::to_string(upgrade.paint);
     model.pairs = {{"tint", "tint" + number}, {"tintline", "tintline" + number}};
-  else
+  } else {  // the island's first colour, which players can't change here
     model.pairs = {{"tint", "paint0"}, {"tintline", "paintline0"}};
+  }
   return model;
 }
 
@@ -318,9 +327,9 @@ Piece IslandMaker::BuildLook(const Upgrade& upgrade, const Mat4& placement, Buil
   builder.Build(StyledModel(upgrade), placement, piece);
   const bool isEmpty = piece.shape.indices.empty();
   if (island.draft && isEmpty) return piece;  // an unfinished island may lack looks
-  if (look == Builder::Look::Built) CheckBuiltLook(upgrade, piece.shape);
-  // Lines outside the blocks "old" and "new" are part of both looks. They alone don't make a neglected look.
-  if (look == Builder::Look::Neglected && (isEmpty || !builder.hasBuiltOld))
+  if (look == Builder::Look::Built)
+    CheckBuiltLook(upgrade, piece.shape);
+  else if (isEmpty || !builder.hasBuiltOld)  // other lines don't count, as they are part of both looks
     upgrade.line.Fail("the upgrade has no neglected look: add a block \"old\"");
   BakePieceShading(piece);
   Transform(piece, glm::inverse(placement));
@@ -380,8 +389,8 @@ std::string IslandMaker::PetPlaces(const std::vector<Line>& lines, const Mat4& t
 std::string IslandMaker::TargetText(const Upgrade& upgrade, const Bounds& box) const {
   const float radius = glm::length(box.Size()) / 2;
   const float distance = std::clamp(radius * distancePerRadius, nearestCamera, farthestCamera);
-  // `view` is the side of the island from which the camera looks. The target is a child of the upgrade, which
-  // is turned itself, so the target only turns by the difference.
+  // The object faces the side from which the camera looks, which `view` sets. It is a child of the upgrade,
+  // which is turned itself, so the object only turns by the difference.
   const float turn = upgrade.line.Number("turn", 0), view = upgrade.line.Number("view", turn);
   const float angle = ToEngineAngle(view - turn);
   // The camera aims below the centre, so that dialogs don't cover the upgrade.
@@ -402,7 +411,7 @@ std::string IslandMaker::UpgradeLine(const Upgrade& upgrade, const Mat4& placeme
 /// Makes both looks of the upgrade, and the template that shows them:
 ///   major3 from=islands/Upgrade pos=… +IslandUpgrade islandUpgradeId=major3 …
 ///     Add +Volume centre=… sides=…                               # touched to change the upgrade's colour
-///     Add/Look +SkinnedRenderer mesh=KettleCove/major3/new …     # the built look
+///     Add/Look +ModelIcon … +SkinnedRenderer mesh=KettleCove/major3/new …  # the built look and its icon
 ///     Remove/Look +SkinnedRenderer mesh=KettleCove/major3/old …  # the neglected look
 ///     Target pos=… +CameraTarget …                               # where the camera looks
 ///     Dust pos=… scale=…                                         # a cloud that appears during building
@@ -430,31 +439,43 @@ void IslandMaker::MakeUpgrade(const Upgrade& upgrade, Product& product) {
 }
 
 /// Returns a line for one part of the chest, with the colours and things that the island's `chest` line sets.
-Line IslandMaker::ChestPart(const std::string& thing) const {
+Line IslandMaker::ChestPartLine(const std::string& thing) const {
   Line part{thing, island.chest.pairs, {}, island.chest.file, island.chest.number};
   std::erase_if(part.pairs,
                 [](auto& pair) { return pair.key == "at" || pair.key == "turn" || pair.key == "drop"; });
   return part;
 }
 
-/// Makes the treasure chest. Its template sets the place of the chest, and gives it a body and a lid:
-///   Chest from=islands/Chest pos=…
+/// Makes the mesh of the chest's "Body" or "Lid". Returns the template's line for the object that shows it.
+std::string IslandMaker::MakeChestPart(const std::string& part, const std::string& objectPath,
+                                       Product& product) {
+  Piece piece;
+  Builder(kit).Build(WithStyle({ChestPartLine("Chest" + part)}), Mat4(1), piece);
+  Model::BakeAmbientOcclusion(piece.shape);
+  const std::string meshPath = PathOf("Chest/" + part);
+  AddMesh(piece, kit, meshPath, product);
+  return MeshObjectText(piece, {.lineStart = objectPath, .meshPath = meshPath});
+}
+
+/// Makes the treasure chest. Its template sets the place of the chest, and the side from which the camera
+/// looks when it flies there. It also gives the chest a body and a lid:
+///   Chest from=islands/Chest pos=… +CameraTarget yAngle=…
 ///     Body +SkinnedRenderer mesh=KettleCove/Chest/Body
 ///     Body/Lid +SkinnedRenderer mesh=KettleCove/Chest/Lid
 void IslandMaker::MakeChest(Product& product) {
   std::string text = "Chest from=islands/Chest " + PoseText(PlacementOnGround(island.chest)) +
                      CameraText("Chest", island.chest) + '\n';
-  const auto addPart = [&](const std::string& name, const std::string& object) {
-    Piece piece;
-    Builder(kit).Build(WithStyle({ChestPart("Chest" + name)}), Mat4(1), piece);
-    Model::BakeAmbientOcclusion(piece.shape);
-    const std::string meshPath = PathOf("Chest/" + name);
-    AddMesh(piece, kit, meshPath, product);
-    text += MeshObjectText(piece, {.lineStart = object, .meshPath = meshPath});
-  };
-  addPart("Body", "Body");
-  addPart("Lid", "Body/Lid");
+  text += MakeChestPart("Body", /*objectPath=*/"Body", product);
+  text += MakeChestPart("Lid", /*objectPath=*/"Body/Lid", product);
   AddTemplate(PathOf("Chest"), text, product);
+}
+
+/// Returns all lines that MakeFixtures() uses.
+std::vector<Line> IslandMaker::FixtureLines() const {
+  std::vector<Line> lines = island.pets;
+  lines.insert(lines.end(),
+               {island.chest, island.threats, ChestPartLine("ChestBody"), ChestPartLine("ChestLid")});
+  return lines;
 }
 
 /// Makes what each island has: the chest, and the places of pets and threats.
@@ -504,7 +525,8 @@ std::string IslandMaker::LifeText() const {
   return " +IslandLife lifeFrom=[" + majorsForEachGroup + ']' + SkyText();
 }
 
-/// Returns the +IslandService behaviour, which knows the upgrades, their colours, and places for pets.
+/// Returns text for the island's scene file, " +IslandService majorUpgrades=[…] …". It tells this behaviour
+/// where the upgrades and the places for pets are, and which colours upgrades can have.
 std::string IslandMaker::ServiceText() const {
   std::string paints;
   for (const std::string& paint : island.paints) paints += ' ' + paint;
@@ -552,23 +574,27 @@ void IslandMaker::MakeScene(Product& product) const {
 
 namespace Pack {
 
-/// The jobs refer to the island that `maker` has read, so each keeps `maker` alive.
-std::vector<Job> PlanIsland(const Source& source, const Content& content) {
-  // The bundle that contains the source.
-  const auto home = std::ranges::find_if(content.bundles, [&](const Bundle& bundle) {
+/// Returns the bundle that contains the source.
+static const Bundle& HomeBundle(const Source& source, const Content& content) {
+  return *std::ranges::find_if(content.bundles, [&](const Bundle& bundle) {
     return std::ranges::count(bundle.sources, source.file, &Source::file) > 0;
   });
-  const auto maker = std::make_shared<Islands::IslandMaker>(source, *home, content);
+}
+
+/// The jobs refer to the island that `maker` has read, so each keeps `maker` alive.
+std::vector<Job> PlanIsland(const Source& source, const Content& content) {
+  const auto maker = std::make_shared<Islands::IslandMaker>(source, HomeBundle(source, content), content);
   const Islands::Island& island = maker->island;
-  // In the keys, as a finished island is checked more strictly and gets finer shadows than a draft.
-  const std::string state = island.draft ? " draft" : "";
+  // A job runs again when its key changes. The ground and the upgrades must be made again when an island is
+  // no longer a draft, as they then get finer shadows and stricter checks.
+  const std::string draftMark = island.draft ? " draft" : "";
 
   std::vector<Job> jobs;  // the longest first
-  jobs.push_back({maker->JobKey("ground" + state, {island.scenery, maker->Clearings()}),
+  jobs.push_back({maker->JobKey("ground" + draftMark, {island.scenery, maker->Clearings()}),
                   [maker](Product& product) { maker->MakeGround(product); }});
   for (const Islands::Upgrade& upgrade : island.upgrades)
     jobs.push_back(
-        {maker->JobKey(upgrade.id + state, {upgrade.line, upgrade.icon, maker->ModelLines(upgrade)}),
+        {maker->JobKey(upgrade.id + draftMark, {upgrade.line, upgrade.icon, maker->ModelLines(upgrade)}),
          [maker, &upgrade](Product& product) { maker->MakeUpgrade(upgrade, product); }});
   jobs.push_back({maker->JobKey("Far", island.far.children),
                   [maker](Product& product) { maker->MakeFarScenery(product); }});
@@ -578,12 +604,8 @@ std::vector<Job> PlanIsland(const Source& source, const Content& content) {
     jobs.push_back({maker->JobKey(name, life.children),
                     [maker, name, &life](Product& product) { maker->MakeLife(name, life, product); }});
   }
-
-  std::vector<Model::Line> fixtures = island.pets;  // all lines that MakeFixtures() uses
-  fixtures.insert(fixtures.end(), {island.chest, island.threats, maker->ChestPart("ChestBody"),
-                                   maker->ChestPart("ChestLid")});
-  jobs.push_back(
-      {maker->JobKey("fixtures", fixtures), [maker](Product& product) { maker->MakeFixtures(product); }});
+  jobs.push_back({maker->JobKey("fixtures", maker->FixtureLines()),
+                  [maker](Product& product) { maker->MakeFixtures(product); }});
   jobs.push_back(
       {maker->JobKey("scene" + source.digest, {}), [maker](Product& product) { maker->MakeScene(product); }});
   return jobs;

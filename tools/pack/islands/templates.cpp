@@ -52,28 +52,13 @@ const Line& RequireLine(const Line& file, std::string_view head, std::string_vie
   return *found;
 }
 
-/// Checks that the object's state machine has the states, triggers and animations that the code needs.
-void CheckMachine(const Line& object, const Line& machine, const MachineNeeds& needs) {
+/// Checks that the template's state machine has the states, triggers and animations that the code needs.
+void CheckMachine(const Line& templateFile, const Line& machine, const MachineNeeds& needs) {
   if (needs.behaviour == "+IslandUpgrade") RequireLine(machine, "state", "Idle");
   Engine::ForEachWord(needs.triggers, [&](std::string_view name) { RequireLine(machine, "trigger", name); });
   const Line& clip = RequireLine(machine, "clip", needs.clip);
-  if (!needs.event.empty() && FindWord(object, needs.behaviour) && !FindWord(clip, needs.event))
+  if (!needs.event.empty() && FindWord(templateFile, needs.behaviour) && !FindWord(clip, needs.event))
     clip.Fail("missing event " + std::string(needs.event));
-}
-
-/// Checks that the camera watches the object's whole animation (needs.clip). The camera leaves after
-/// autoLeaveAfterSeconds, or if this is -1, when the player closes a dialog. `base` is the template that the
-/// object copies, and from which it inherits settings.
-void CheckCamera(const Line& object, const Line& base, const Line& machine, const MachineNeeds& needs) {
-  if (!FindWord(object, "+CameraTarget") && !FindWord(base, "+CameraTarget")) return;
-  const Line* setting = FindWord(object, "autoLeaveAfterSeconds");
-  if (!setting) setting = FindWord(base, "autoLeaveAfterSeconds");
-  const float seconds = setting ? setting->Number("autoLeaveAfterSeconds", -1) : -1;
-  const Line& clip = RequireLine(machine, "clip", needs.clip);
-  if (needs.cameraLeavesByItself && seconds <= clip.Number("length", 0))
-    object.Fail("autoLeaveAfterSeconds must be longer than the clip " + std::string(needs.clip));
-  if (!needs.cameraLeavesByItself && seconds > 0)
-    object.Fail("autoLeaveAfterSeconds must be -1 here: the camera leaves when the dialog closes");
 }
 
 /// Returns the file in islands/ to which this keyword of the template's first line refers. For example,
@@ -105,17 +90,21 @@ std::string Templates::BehaviourText(std::string_view name, const std::string& b
   return FindWord(FileOf(name), behaviour) ? ' ' + behaviour + ' ' + fields : "";
 }
 
+/// Whether this is the path of a template that begins with from=islands/BASE.
+bool Templates::CopiesTemplate(std::string_view path, std::string_view base) const {
+  if (!path.starts_with(templateFolder)) return false;
+  const auto found = files.find(path.substr(templateFolder.size()));
+  return found != files.end() && BaseOf(found->second) == base;
+}
+
 /// An upgrade can name its own template, which must copy the usual one.
 std::string Templates::TemplateOf(const Upgrade& upgrade) const {
-  const std::string usual = upgrade.IsRecolourable() ? "TintedUpgrade" : "Upgrade", folder(templateFolder);
-  const std::string path = upgrade.line.Text("from", folder + usual);
-  if (path == folder + usual) return path;
-  // `files` has the templates in islands/, by their names without this folder.
-  const auto own = files.find(path.starts_with(folder) ? path.substr(folder.size()) : "");
-  const bool copiesUsual = own != files.end() && BaseOf(own->second) == usual;
-  if (!copiesUsual)
+  const std::string usualName = upgrade.IsRecolourable() ? "TintedUpgrade" : "Upgrade";
+  const std::string usualPath = std::string(templateFolder) + usualName;
+  const std::string path = upgrade.line.Text("from", usualPath);
+  if (path != usualPath && !CopiesTemplate(path, usualName))
     upgrade.line.Fail("from=" + path +
-                      " must be a template in game/islands/ that begins with from=" + folder + usual);
+                      " must be a template in game/islands/ that begins with from=" + usualPath);
   return path;
 }
 
@@ -127,27 +116,48 @@ std::string Templates::JobKey() const {
   return key;
 }
 
-/// Checks that the template and its state machine have what the code needs.
+/// Returns the first line with this word in the template, or else in the template that it copies. Returns
+/// null if neither has one.
+const Line* Templates::FindOwnOrInherited(const Line& templateFile, std::string_view word) const {
+  const std::string base = BaseOf(templateFile);
+  const Line* own = FindWord(templateFile, word);
+  const Line* inherited = base.empty() ? nullptr : FindWord(FileOf(base), word);
+  return own ? own : inherited;
+}
+
+/// The camera watches an object while it plays an animation, such as an upgrade that is being built. Checks
+/// that the camera doesn't leave too early.
+void Templates::CheckCamera(const Line& templateFile, const Line& clip, const MachineNeeds& needs) const {
+  const bool isWatched = FindOwnOrInherited(templateFile, "+CameraTarget") != nullptr;
+  if (!isWatched) return;
+  const Line* setting = FindOwnOrInherited(templateFile, "autoLeaveAfterSeconds");
+  // With -1, the camera stays until the player closes a dialog.
+  const float leavesAfter = setting ? setting->Number("autoLeaveAfterSeconds", -1) : -1;
+  if (needs.cameraLeavesByItself && leavesAfter <= clip.Number("length", 0))
+    templateFile.Fail("autoLeaveAfterSeconds must be longer than the clip " + std::string(needs.clip));
+  if (!needs.cameraLeavesByItself && leavesAfter > 0)
+    templateFile.Fail("autoLeaveAfterSeconds must be -1 here: the camera leaves when the dialog closes");
+}
+
+/// Checks that the template's state machine has what the code needs, and that the camera watches the whole
+/// animation.
 void Templates::CheckTemplate(const Line& templateFile, const MachineNeeds& needs) const {
   // A template can name its own state machine, in place of the usual one.
   const std::string ownMachine = ReferenceIn(templateFile, "machine");
   const Line& machineFile = FileOf(ownMachine.empty() ? needs.machine : ownMachine);
   CheckMachine(templateFile, machineFile, needs);
-  // It can also copy another template, and then inherits the settings of its camera.
-  const std::string base = BaseOf(templateFile);
-  const Line& baseFile = base.empty() ? templateFile : FileOf(base);
-  CheckCamera(templateFile, baseFile, machineFile, needs);
+  CheckCamera(templateFile, /*clip=*/RequireLine(machineFile, "clip", needs.clip), needs);
 }
 
 void Templates::Check() const {
-  const auto isInTable = [](const std::string& name) {
+  const auto hasOwnNeeds = [](const std::string& name) {
     return std::ranges::count(machineNeeds, name, &MachineNeeds::templateName) > 0;
   };
   for (const MachineNeeds& needs : machineNeeds) {
     CheckTemplate(FileOf(needs.templateName), needs);
-    // Templates that copy this one need the same, unless they are in the table themselves.
+    // Templates that copy this one need the same, unless `machineNeeds` lists them, too.
     for (const auto& [name, file] : files)
-      if (BaseOf(file) == needs.templateName && !isInTable(name)) CheckTemplate(file, needs);
+      if (BaseOf(file) == needs.templateName && !hasOwnNeeds(name)) CheckTemplate(file, needs);
   }
 }
 

@@ -22,12 +22,15 @@ class Templates {
   /// islands are then packed again.
   std::string JobKey() const;
 
-  /// Checks that the state machines have the triggers and events that the code needs. Also checks that the
-  /// camera doesn't leave an object before the object's animation ends. Throws "file:line: what is wrong".
+  /// Calls CheckTemplate() for each template on which the code relies, such as islands/Upgrade, and for those
+  /// that copy it. Throws "file:line: what is wrong".
   void Check() const;
 
  private:
   const Model::Line& FileOf(std::string_view name) const;
+  bool CopiesTemplate(std::string_view path, std::string_view base) const;
+  const Model::Line* FindOwnOrInherited(const Model::Line& templateFile, std::string_view word) const;
+  void CheckCamera(const Model::Line& templateFile, const Model::Line& clip, const MachineNeeds& needs) const;
   void CheckTemplate(const Model::Line& templateFile, const MachineNeeds& needs) const;
 
   /// The lines of each file, by its name, such as "Upgrade" for islands/Upgrade.

@@ -30,12 +30,19 @@ bool HasPlaceholder(const Line& line) {
 
 Line WithoutChildren(const Line& line) { return {line.head, line.pairs, {}, line.file, line.number}; }
 
-/// Makes this bone alone move the whole shape.
-void SetBone(int bone, Shape& shape) {
-  for (Vertex& vertex : shape.vertices) vertex.bones[0] = vertex.bones[1] = bone;
+/// Returns the keywords that only a `light`, a `shadow` or an `object` line can have.
+std::string_view KeywordsOfExtra(std::string_view head) {
+  if (head == "light") return "c reach halo flicker";
+  if (head == "shadow") return "r";
+  return "from";
 }
 
 }  // namespace
+
+void Builder::SetBone(int bone, Shape& shape) {
+  // A vertex can follow two bones. Here, both are the same one.
+  for (Vertex& vertex : shape.vertices) vertex.bones[0] = vertex.bones[1] = bone;
+}
 
 /// Adds what the line describes to the piece. The head of the line says what that is: a group, a surface and
 /// so on, or else the name of a thing from the kit.
@@ -97,32 +104,35 @@ void Builder::BuildChildrenOnBone(int bone, const Line& parent, const Mat4& tran
   currentBone = outerBone;
 }
 
-/// Builds the `new` blocks below `parent` as they look after years of neglect: in dull colours, without
-/// lights and movement, and with parts missing. `oldLine` says how worn they are: nothing is left above the
-/// height `top`, `missing` is the fraction of copies that are missing, and `shake` tilts the others by up to
-/// so many degrees.
-void Builder::BuildWornLook(const Line& oldLine, const Line& parent, const Mat4& transform, Piece& piece) {
-  const float top = oldLine.Number("top", 1e6f);  // relative to the parent
+/// A neglected upgrade can be a worn copy of the built one: in dull colours, without lights and movement. The
+/// line `old worn` asks for this copy, and says how worn it is. Builds it from the `new` blocks beside that
+/// line, which describe the built upgrade.
+void Builder::BuildWornLook(const Line& oldWorn, const Line& parent, const Mat4& transform, Piece& piece) {
+  const float top = oldWorn.Number("top", 1e6f);  // relative to the parent
   // While `wornLook` is set, all that Build() makes is worn.
   wornLook = WornLook{.heightLimit = (transform * Vec4(0, top, 0, 1)).y,
-                      .missingFraction = oldLine.Number("missing", 0.25f),
-                      .maxTilt = oldLine.Number("shake", 4)};
+                      .missingFraction = oldWorn.Number("missing", 0.25f),  // of fence posts and the like
+                      .maxTilt = oldWorn.Number("shake", 4)};
   for (const Line& line : parent.children)
-    if (line.head == "new") Build(line, transform * Placement(oldLine), piece);
+    if (line.head == "new") Build(line, transform * Placement(oldWorn), piece);
   wornLook.reset();
+}
+
+/// Returns the shape for the mirrored copies of a surface: if the left arm moves the surface, then the right
+/// arm moves these copies.
+Shape Builder::CopyForOtherSide(const Line& line, Shape shape) const {
+  const bool hasSingleBone = line.Has("bone") && line.head != "clay";  // lumps of clay have their own bones
+  if (hasSingleBone) SetBone(BoneOf(line, /*mirrored=*/true), shape);
+  return shape;
 }
 
 /// Generates the surface once, and adds all copies of it that the line asks for.
 void Builder::BuildSurface(const Line& line, const Mat4& transform, Piece& piece) {
   const Shape shape = GenerateSurface(line);
-  // If the left arm moves this surface, then the right arm moves its mirrored copies. Clay keeps its bones,
-  // as each of its lumps has chosen its own.
-  Shape otherSide = shape;
-  if (line.Has("bone") && line.head != "clay") SetBone(BoneOf(line, /*mirrored=*/true), otherSide);
-
+  const Shape shapeForOtherSide = CopyForOtherSide(line, shape);
   const std::vector<Mat4> copies = PlaceCopies(line, transform);
   for (std::size_t i = 0; i < copies.size(); ++i) {
-    const Shape& copied = IsMirrored(line, i, copies.size()) ? otherSide : shape;
+    const Shape& copied = IsMirrored(line, i, copies.size()) ? shapeForOtherSide : shape;
     // A neglected upgrade looks worn. Some of many copies are missing then, but not one of a pair.
     if (wornLook)
       AddWornShape(copied, copies[i], /*mayBeMissing=*/copies.size() > 2, piece);
@@ -232,13 +242,9 @@ Vec3 Builder::ColourOfLight(const Line& line) const {
 
 /// Adds a light, a shadow or an object to the piece.
 void Builder::BuildExtra(const Line& line, const Mat4& transform, Piece& piece) {
-  const bool isLight = line.head == "light", isShadow = line.head == "shadow";
-  std::string_view ownWords = "from";  // of an object
-  if (isLight) ownWords = "c reach halo flicker";
-  if (isShadow) ownWords = "r";
-  line.AllowOnly({placingWords, groundWords, ownWords});
-  if (wornLook && !isShadow) return;  // a worn, neglected upgrade has neither lights nor objects
-  const Vec3 colour = isLight ? ColourOfLight(line) : Vec3(1);
+  line.AllowOnly({placingWords, groundWords, KeywordsOfExtra(line.head)});
+  if (wornLook && line.head != "shadow") return;  // a worn, neglected upgrade has neither lights nor objects
+  const Vec3 colour = line.head == "light" ? ColourOfLight(line) : Vec3(1);
   for (const Mat4& copy : PlaceCopies(line, transform))
     piece.extras.push_back(
         {.line = WithoutChildren(line), .transform = copy, .parentBone = currentBone, .colour = colour});

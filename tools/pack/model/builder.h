@@ -46,10 +46,13 @@ class Builder {
   std::optional<Vertex> GroundBelow(Vec3 from) const;
 
  private:
+  /// Makes this bone alone move the whole shape.
+  static void SetBone(int bone, Shape& shape);
   void BuildChildren(const Line& parent, const Mat4& transform, Piece& piece);
   void BuildChildrenOnBone(int bone, const Line& parent, const Mat4& transform, Piece& piece);
-  void BuildWornLook(const Line& oldLine, const Line& parent, const Mat4& transform, Piece& piece);
+  void BuildWornLook(const Line& oldWorn, const Line& parent, const Mat4& transform, Piece& piece);
   void AddWornShape(const Shape& shape, const Mat4& transform, bool mayBeMissing, Piece& piece);
+  Shape CopyForOtherSide(const Line& line, Shape shape) const;
   void BuildSurface(const Line& line, const Mat4& transform, Piece& piece);
   void BuildThing(const Line& line, const Mat4& transform, Piece& piece);
   void BuildMoving(const Line& line, const Mat4& transform, Piece& piece);
@@ -66,13 +69,14 @@ class Builder {
   Shape MakeGeometricShape(const Line& line) const;
   Shape MakeSlab(const Line& line) const;
   Clay ReadClay(const Line& line) const;
-  void AttachToBones(const Clay& clay, Shape& shape) const;
+  void AttachClayToBones(const Clay& clay, Shape& shape) const;
+  void SimplifyAndPaint(const Line& line, Shape& shape) const;
   std::vector<Vec2> ReadOutline(const Line& line) const;
   Vec2 OutlineCentre(const Line& line) const;
   const Line& FindOutlineShape(const Line& line) const;
   void PaintArea(const Line& line, int tone, float detail, Shape& shape) const;
   Shape MakeMarks(const Line& surfaceLine, const Shape& surface) const;
-  void AddMarkCopies(const Line& line, const Shape& surface, Shape& marks) const;
+  void AddMarkCopies(const Line& markLine, const Shape& surface, Shape& marks) const;
 
   Line WithValues(const Line& line) const;
   std::string FindSetting(const std::string& name, const std::string& otherwise) const;

@@ -59,12 +59,11 @@ struct Block {
 /// Estimates how far the point is from the surface of a ball around 0,0,0; negative inside. The ball may be
 /// stretched, with another radius on each axis, so an exact result would take long.
 float DistanceToBall(Vec3 point, Vec3 radius) {
-  // The distance from the middle, divided by the radius: 1 on the surface, 2 twice as far out.
-  const float distanceByRadius = glm::length(point / radius);
+  const float distanceByRadius = glm::length(point / radius);  // from the middle: 1 on the surface
   const float distanceByRadiusSquared = glm::length(point / (radius * radius));
   if (distanceByRadiusSquared < 1e-6f) return -radius.x;  // the point is in the middle
-  // The first divided by the second is the radius in this direction. It turns `distanceByRadius - 1` into the
-  // distance from the surface.
+  // For a round ball with the radius r, and a point at the distance d from its middle, this is
+  // (d/r - 1) * (d/r) / (d/r²) = (d/r - 1) * r = d - r.
   return (distanceByRadius - 1) * distanceByRadius / distanceByRadiusSquared;
 }
 
@@ -155,24 +154,30 @@ Clay Clay::LumpsNear(Vec3 point, float reach) const {
   return near;
 }
 
-/// Follows the slope of the distance. Its values at four points around the vertex give the slope, and so the
-/// normal.
-Vertex Clay::MoveToSurface(Vec3 point, float cell) const {
+/// Returns how far the point is from the clay's surface, and how this distance changes around the point.
+Clay::DistanceAndSlope Clay::MeasureAround(Vec3 point) const {
   constexpr float probe = 2e-3f;
+  Vec3 slope(0, 1e-6f, 0);  // never 0, as MoveToSurface() divides by its length
+  float distance = 0;
+  // Measure at four corners of a small cube. On each axis, two of them are at +probe, and two at -probe. So
+  // the sum of `corner * distanceThere` is 4 * probe times the slope.
+  for (const Vec3 corner : {Vec3(1, -1, -1), Vec3(-1, -1, 1), Vec3(-1, 1, -1), Vec3(1, 1, 1)}) {
+    const float distanceThere = Distance(point + corner * probe);
+    slope += corner * distanceThere / (4 * probe);
+    distance += distanceThere / 4;
+  }
+  return {.distance = distance, .slope = slope};
+}
+
+/// Walks down the slope of the distance until the distance is 0.
+Vertex Clay::MoveToSurface(Vec3 point, float cell) const {
   Vertex vertex;
   vertex.at = point;
-  for (int approach = 0; approach < 2; ++approach) {
-    Vec3 slope(0, 1e-6f, 0);  // never 0, as it is divided by its length
-    float distance = 0;
-    // The four points are the corners of a small tetrahedron.
-    for (const Vec3 corner : {Vec3(1, -1, -1), Vec3(-1, -1, 1), Vec3(-1, 1, -1), Vec3(1, 1, 1)}) {
-      const float distanceThere = Distance(vertex.at + corner * probe);
-      slope += corner * distanceThere / (4 * probe);
-      distance += distanceThere / 4;
-    }
+  for (int approach = 0; approach < 2; ++approach) {  // the second step corrects the first
+    const auto [distance, slope] = MeasureAround(vertex.at);
+    vertex.normal = glm::normalize(slope);
     // If the distance keeps falling at this slope, it is 0 after this step.
     const Vec3 step = slope * (distance / glm::dot(slope, slope));
-    vertex.normal = glm::normalize(slope);
     // Each of the two steps is at most half a cell long.
     vertex.at -= step * std::min(1.f, cell / 2 / (glm::length(step) + 1e-9f));
   }

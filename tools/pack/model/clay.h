@@ -33,7 +33,13 @@ class Clay {
   void AttachToBones(Vertex& vertex) const;
 
  private:
+  struct DistanceAndSlope {
+    float distance;  // to the surface; negative inside
+    Vec3 slope;      // how much the distance grows per unit along each axis, so it points outward
+  };
+
   float Distance(Vec3 point) const;
+  DistanceAndSlope MeasureAround(Vec3 point) const;
   /// Moves a point to the surface, by `cell` at most, and returns it as a vertex.
   Vertex MoveToSurface(Vec3 point, float cell) const;
   /// A copy with only the lumps that matter within `reach` of the point.

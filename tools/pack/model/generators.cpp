@@ -46,8 +46,8 @@ bool IsAtPositiveEnd(int corner, int axis) { return corner >> axis & 1; }
 int CornerAtPositiveEnd(int corner, int axis) { return corner | 1 << axis; }
 
 /// Returns the index of a corner's vertex. Each corner has three, for the three sides of the box that meet
-/// there: the vertex 0 is for the side at right angles to the x axis, and so on.
-Index SoftBoxVertex(int corner, int axis) { return Index(corner * 3 + axis); }
+/// there. `sideAxis` says which side: 0 for the one at right angles to the x axis, and so on.
+Index SoftBoxVertex(int corner, int sideAxis) { return Index(corner * 3 + sideAxis); }
 
 /// Each vertex belongs to a corner of a box that is smaller by `round`, and is moved outward to one side.
 std::vector<Vertex> SoftBoxVertices(Vec3 half, float round) {
@@ -69,6 +69,14 @@ void AddQuad(Index a, Index b, Index c, Index d, Shape& shape) {
   shape.indices.insert(shape.indices.end(), {a, b, c, a, c, d});
 }
 
+/// Adds the small triangle between the three sides that meet at this corner of a soft box.
+void AddCornerFacet(int corner, Shape& shape) {
+  shape.indices.insert(shape.indices.end(),
+                       {SoftBoxVertex(corner, 0), SoftBoxVertex(corner, 1), SoftBoxVertex(corner, 2)});
+}
+
+/// Whether an edge of the soft box begins at this corner and follows the axis.
+bool BeginsEdge(int corner, int axis) { return !IsAtPositiveEnd(corner, axis); }
 /// Adds the narrow facet along the edge of a soft box that begins at this corner and follows the axis.
 void AddEdgeFacet(int corner, int axis, Shape& shape) {
   const int u = (axis + 1) % 3, v = (axis + 2) % 3;  // the axes of the two sides that meet at this edge
@@ -77,6 +85,11 @@ void AddEdgeFacet(int corner, int axis, Shape& shape) {
           shape);
 }
 
+/// Whether the side at right angles to the axis begins at this corner. Of the side's four corners, this is
+/// the one with the lowest coordinates.
+bool BeginsSide(int corner, int axis) {
+  return !IsAtPositiveEnd(corner, (axis + 1) % 3) && !IsAtPositiveEnd(corner, (axis + 2) % 3);
+}
 /// Adds the side of a soft box that begins at this corner and is at right angles to the axis.
 void AddSide(int corner, int axis, Shape& shape) {
   const int u = (axis + 1) % 3, v = (axis + 2) % 3;  // the axes that the side's edges follow
@@ -91,17 +104,11 @@ Shape SoftBox(Vec3 half, float round) {
   Shape shape;
   shape.vertices = SoftBoxVertices(half, std::min({round, half.x, half.y, half.z}));
   for (int corner = 0; corner < 8; ++corner) {
-    // A small triangle cuts off the corner.
-    shape.indices.insert(shape.indices.end(),
-                         {SoftBoxVertex(corner, 0), SoftBoxVertex(corner, 1), SoftBoxVertex(corner, 2)});
-    // An edge has two corners and a side has four. Add each only once: at its corner with the lowest
-    // coordinates.
+    AddCornerFacet(corner, shape);
+    // Each edge and each side begins at only one corner, so this adds it once.
     for (int axis = 0; axis < 3; ++axis) {
-      const bool isLowestOfEdge = !IsAtPositiveEnd(corner, axis);
-      const bool isLowestOfSide =
-          !IsAtPositiveEnd(corner, (axis + 1) % 3) && !IsAtPositiveEnd(corner, (axis + 2) % 3);
-      if (isLowestOfEdge) AddEdgeFacet(corner, axis, shape);
-      if (isLowestOfSide) AddSide(corner, axis, shape);
+      if (BeginsEdge(corner, axis)) AddEdgeFacet(corner, axis, shape);
+      if (BeginsSide(corner, axis)) AddSide(corner, axis, shape);
     }
   }
   return shape;
@@ -170,15 +177,18 @@ float DistanceToPath(Vec2 point, const std::vector<Vec2>& path) {
 /// The area that a `paint` line colours. Each keyword of the line limits this area.
 struct PaintedArea {
   explicit PaintedArea(const Line& line);
-  /// Returns roughly how far the point is from the area; negative inside.
+  /// Returns roughly how far the point is from the nearest copy of the area; negative inside.
   float Distance(Vec3 point) const;
+  /// The same for a single copy around 0,0,0.
+  float DistanceToOriginal(Vec3 point) const;
 
-  Vec3 radius;             // of an ellipsoid around 0,0,0
-  float lowest, highest;   // a range of heights
-  float stripes;           // paints this many stripes, which run outwards from the y axis; 0: no stripes
-  float bandHeight;        // paints every second of the bands that lie above each other; 0: no bands
-  std::vector<Vec2> path;  // a path on the ground; empty: no path
-  float pathWidth;         // from the middle of the path to each side
+  std::vector<Mat4> toCopies;  // turn a point of the shape into one relative to each copy
+  Vec3 radius;                 // of an ellipsoid around 0,0,0
+  float lowest, highest;       // a range of heights
+  float stripes;               // paints this many stripes, which run outwards from the y axis; 0: no stripes
+  float bandHeight;            // paints every second of the bands that lie above each other; 0: no bands
+  std::vector<Vec2> path;      // a path on the ground; empty: no path
+  float pathWidth;             // from the middle of the path to each side
 };
 
 PaintedArea::PaintedArea(const Line& line)
@@ -188,10 +198,18 @@ PaintedArea::PaintedArea(const Line& line)
       stripes(line.Number("stripes", 0)),
       bandHeight(line.Number("bands", 0)),
       pathWidth(line.Number("width", 1)) {
+  for (const Mat4& copy : Copies(line)) toCopies.push_back(glm::inverse(copy));
   if (line.Has("path")) path = SmoothCurve(line.Points2("path"), /*steps=*/5, /*closed=*/false);
 }
 
-float PaintedArea::Distance(Vec3 p) const {
+float PaintedArea::Distance(Vec3 point) const {
+  float distance = 1e9f;
+  for (const Mat4& toCopy : toCopies)
+    distance = std::min(distance, DistanceToOriginal(Vec3(toCopy * Vec4(point, 1))));
+  return distance;
+}
+
+float PaintedArea::DistanceToOriginal(Vec3 p) const {
   // A point is only inside the area if it is inside all limits. So the largest distance counts.
   const float toEllipsoid = (glm::length(p / radius) - 1) * std::min({radius.x, radius.y, radius.z});
   float distance = std::max({toEllipsoid, lowest - p.y, p.y - highest});
@@ -286,26 +304,31 @@ std::optional<Lump::Form> LumpForm(const Line& line) {
   if (line.head == "block") return Lump::Form::Box;
   return std::nullopt;
 }
+bool IsLump(const Line& line) { return LumpForm(line).has_value(); }
 
-/// Reads a lump of clay, but not its place. `clayLine` is the line above, which can set `blend` for all
-/// lumps.
+/// Reads a lump of clay, but not its place and its bone, as these differ between its copies. `clayLine` is
+/// the line above, which can set `blend` for all lumps.
 Lump ReadLump(const Line& line, Lump::Form form, const Line& clayLine) {
   line.AllowOnly({placingWords, "r to round blend carve bone"});
   Lump lump{.form = form, .radius = line.Vector("r", Vec3(1))};
   if (form == Lump::Form::Limb) lump.to = line.Vector("to", {0, 1, 0});
   const float thinnest = std::min({lump.radius.x, lump.radius.y, lump.radius.z});
   if (thinnest <= 0) line.Fail("r must be above 0");
+  // How round its edges are.
   lump.round = line.Number("round", form == Lump::Form::Box ? thinnest / 3 : thinnest);
+  // How softly it flows into the lumps before it.
   lump.blend = std::max(line.Number("blend", clayLine.Number("blend", 0.1f)), 1e-4f);
-  lump.carve = line.Has("carve");
+  lump.carve = line.Has("carve");  // cuts a hole into them instead
   return lump;
 }
 
-void PlaceLump(const Mat4& transform, Lump& lump) {
+/// Returns a copy of the lump at this place.
+Lump PlaceLump(Lump lump, const Mat4& transform) {
   lump.transform = transform;
   lump.inverse = glm::inverse(transform);
   // The smallest stretch of all axes, so that Lump::Distance() is rather too small than too large.
   lump.scale = std::min({glm::length(transform[0]), glm::length(transform[1]), glm::length(transform[2])});
+  return lump;
 }
 
 /// Reports clay without lumps, and cells that are so small that the clay would need too many.
@@ -325,32 +348,42 @@ std::vector<Mat4> MarkCopies(const Line& line) {
   return copies;
 }
 
+/// Returns about how long the sides of a surface's triangles are.
+float CellSize(const Line& line) { return line.Number("cell", 0.2f); }
+
+void SetTone(int tone, Shape& shape) {
+  for (Vertex& vertex : shape.vertices) vertex.tone = tone;
+}
+
 }  // namespace
 
 /// Makes the surface that the line describes, with what its child lines paint and lay on it.
 Shape Builder::GenerateSurface(const Line& line) {
-  const float cell = line.Number("cell", 0.2f);  // the size of triangles
-  Clay clay;                                     // stays empty if the surface is made of something else
   Shape shape;
   if (line.head == "clay") {
-    clay = ReadClay(line);
-    CheckSize(clay, cell, line);
-    shape = clay.MakeSurface(cell);
+    const Clay clay = ReadClay(line);
+    CheckSize(clay, CellSize(line), line);
+    shape = clay.MakeSurface(CellSize(line));
+    SimplifyAndPaint(line, shape);
+    AttachClayToBones(clay, shape);
   } else {
     shape = MakeGeometricShape(line);
+    SimplifyAndPaint(line, shape);
+    SetBone(currentBone, shape);
   }
-  shape.TurnTrianglesOutward();
-  shape.SetOutlineDirections();
-  Simplify(shape, line.Number("error", 0));
-  if (line.Has("facet")) shape.Facet(line.Number("facet", 0));
-
-  const int tone = ToneOf(line);
-  for (Vertex& vertex : shape.vertices) vertex.tone = tone;
-  for (const Line& child : line.children)
-    if (child.head == "paint") PaintArea(child, ToneOf(child), /*detail=*/cell * 0.6f, shape);
-  AttachToBones(clay, shape);
   shape.Add(MakeMarks(line, shape));
   return shape;
+}
+
+/// Gives a new surface its final triangles and its colours.
+void Builder::SimplifyAndPaint(const Line& line, Shape& shape) const {
+  shape.TurnTrianglesOutward();
+  shape.SetOutlineDirections();
+  Simplify(shape, /*maxError=*/line.Number("error", 0));
+  if (line.Has("facet")) shape.Facet(/*jitter=*/line.Number("facet", 0));  // flat triangles, as on rock
+  SetTone(ToneOf(line), shape);
+  for (const Line& child : line.children)
+    if (child.head == "paint") PaintArea(child, ToneOf(child), /*detail=*/CellSize(line) * 0.6f, shape);
 }
 
 /// Makes a lathe, tube, sphere, box or slab. It has no colours yet.
@@ -388,25 +421,24 @@ Clay Builder::ReadClay(const Line& line) const {
   for (const Line& child : line.children) {
     const std::optional<Lump::Form> form = LumpForm(child);
     if (!form) continue;  // another line, such as `paint`
-    Lump lump = ReadLump(child, *form, line);
+    const Lump lump = ReadLump(child, *form, line);
     const std::vector<Mat4> copies = Copies(child);
     for (std::size_t i = 0; i < copies.size(); ++i) {
-      PlaceLump(copies[i], lump);
-      lump.bone = BoneOf(child, IsMirrored(child, i, copies.size()));
-      clay.lumps.push_back(lump);
+      Lump copy = PlaceLump(lump, copies[i]);
+      copy.bone = BoneOf(child, IsMirrored(child, i, copies.size()));
+      clay.lumps.push_back(copy);
     }
   }
   return clay;
 }
 
-/// Lets the current bone move the whole shape. Clay can also have lumps that other bones move. Then each
-/// vertex gets the bones of the lumps near it.
-void Builder::AttachToBones(const Clay& clay, Shape& shape) const {
-  for (Vertex& vertex : shape.vertices) vertex.bones[0] = vertex.bones[1] = currentBone;
+/// Attaches each vertex to the bones that move the lumps near it.
+void Builder::AttachClayToBones(const Clay& clay, Shape& shape) const {
+  SetBone(currentBone, shape);
   const bool hasOtherBones =
       std::ranges::any_of(clay.lumps, [&](const Lump& lump) { return lump.bone != currentBone; });
-  if (hasOtherBones)
-    for (Vertex& vertex : shape.vertices) clay.AttachToBones(vertex);
+  if (!hasOtherBones) return;  // the current bone moves all of the clay
+  for (Vertex& vertex : shape.vertices) clay.AttachToBones(vertex);
 }
 
 /// Returns a closed outline: a soft curve through the points of outline=, the kit's shape that shape= names,
@@ -434,21 +466,15 @@ const Line& Builder::FindOutlineShape(const Line& line) const {
   return *shape;
 }
 
-/// Gives a part of the shape another colour. At the border of this part, triangles are divided until their
-/// sides are about as long as `detail`, or as the line's own detail=.
+/// Gives a part of the shape another colour: the part that a line such as `paint r=0.2 below=1` describes. At
+/// its border, triangles are divided until their sides are about as long as `detail`, or as the line's own
+/// detail=.
 void Builder::PaintArea(const Line& line, int tone, float detail, Shape& shape) const {
   // `lift` is only for `cover` lines, which also select an area of the ground with this function.
   line.AllowOnly({placingWords, "c r above below path width stripes bands detail lift"});
-  std::vector<Mat4> toCopies;  // from the shape to each copy of the area
-  for (const Mat4& copy : Copies(line)) toCopies.push_back(glm::inverse(copy));
   const PaintedArea area(line);
-  const auto distanceToNearestCopy = [&](Vec3 point) {
-    float distance = 1e9f;
-    for (const Mat4& toCopy : toCopies)
-      distance = std::min(distance, area.Distance(Vec3(toCopy * Vec4(point, 1))));
-    return distance;
-  };
-  shape.Paint(distanceToNearestCopy, tone, line.Number("detail", detail));
+  const auto distanceToArea = [&](Vec3 point) { return area.Distance(point); };
+  shape.Paint(distanceToArea, tone, line.Number("detail", detail));
 }
 
 /// Makes the marks that child lines lay on the surface. Reports child lines that the surface can't have.
@@ -456,7 +482,7 @@ Shape Builder::MakeMarks(const Line& surfaceLine, const Shape& surface) const {
   Shape marks;
   for (const Line& child : surfaceLine.children) {
     const bool isMark = child.head == "dab" || child.head == "stroke";
-    const bool isPartOfSurface = child.head == "paint" || (surfaceLine.head == "clay" && LumpForm(child));
+    const bool isPartOfSurface = child.head == "paint" || (surfaceLine.head == "clay" && IsLump(child));
     if (isMark)
       AddMarkCopies(child, surface, marks);
     else if (!isPartOfSurface)
@@ -465,26 +491,23 @@ Shape Builder::MakeMarks(const Line& surfaceLine, const Shape& surface) const {
   return marks;
 }
 
-/// Lays a flat outline (`dab`) or a line (`stroke`) onto the surface, once for each copy that the line asks
-/// for. Leaves out copies that would hang over an edge.
-void Builder::AddMarkCopies(const Line& line, const Shape& surface, Shape& marks) const {
-  line.AllowOnly({placingWords, "c r outline shape path soft sides lift down bone rings"});
-  const bool isStroke = line.head == "stroke";
-  const Mark mark = isStroke ? ReadStroke(line) : MakeDab(ReadOutline(line), OutlineCentre(line));
-  const int tone = ToneOf(line);
-  const float lift = line.Number("lift", 0.01f);
+/// Lays a flat mark onto the surface: a `dab`, such as an eye, or a `stroke`, such as a mouth. Does so once
+/// for each copy that `markLine` asks for, but leaves out copies that would hang over an edge.
+void Builder::AddMarkCopies(const Line& markLine, const Shape& surface, Shape& marks) const {
+  markLine.AllowOnly({placingWords, "c r outline shape path soft sides lift down bone rings"});
+  const bool isStroke = markLine.head == "stroke";
+  const Mark mark = isStroke ? ReadStroke(markLine) : MakeDab(ReadOutline(markLine), OutlineCentre(markLine));
+  const int tone = ToneOf(markLine);
+  const float lift = markLine.Number("lift", 0.01f);
   // The rows of triangles lie around the mark's middle like rings.
-  const auto triangleRows = Index(WholeNumber(line, "rings", isStroke ? 1 : 2, /*least=*/1));
-  const std::vector<Mat4> copies = MarkCopies(line);
+  const auto triangleRows = Index(WholeNumber(markLine, "rings", isStroke ? 1 : 2, /*least=*/1));
+  const std::vector<Mat4> copies = MarkCopies(markLine);
   for (std::size_t i = 0; i < copies.size(); ++i) {
     Shape projected = ProjectMark(mark, copies[i], triangleRows, lift, surface);
     if (projected.vertices.empty()) continue;  // it would hang over an edge
-    const int markBone = BoneOf(line, IsMirrored(line, i, copies.size()));
-    for (Vertex& vertex : projected.vertices) {
-      vertex.tone = tone;
-      // Without this keyword, the mark moves with what it lies on.
-      if (line.Has("bone")) vertex.bones[0] = vertex.bones[1] = markBone;
-    }
+    SetTone(tone, projected);
+    // Without this keyword, the mark moves with what it lies on.
+    if (markLine.Has("bone")) SetBone(BoneOf(markLine, IsMirrored(markLine, i, copies.size())), projected);
     projected.TurnTrianglesOutward();
     projected.SetOutlineDirections();
     marks.Add(projected);

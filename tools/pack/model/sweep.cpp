@@ -76,6 +76,13 @@ Vec3 TurnToRightAngle(Vec3 direction, Vec3 ahead) {
   return NormalisedOr(direction - ahead * glm::dot(direction, ahead), anyOther);
 }
 
+/// Returns the direction from the path's start to its end. A path that ends where it starts has none, so
+/// returns the direction in which it starts.
+Vec3 OverallDirection(const std::vector<Vec3>& path) {
+  const Vec3 directionAtStart = NormalisedOr(path[1] - path[0], {0, 1, 0});
+  return NormalisedOr(path.back() - path.front(), directionAtStart);
+}
+
 }  // namespace
 
 /// Makes a vertex for each ring and each corner of the section.
@@ -124,7 +131,7 @@ std::vector<Ring> RingsAlong(std::vector<Vec3> path, const std::vector<float>& r
   if (path.size() < 2) return {};
   std::vector<Ring> rings;
   const std::size_t last = path.size() - 1;
-  const Vec3 overall = NormalisedOr(path[last] - path[0], NormalisedOr(path[1] - path[0], {0, 1, 0}));
+  const Vec3 overall = OverallDirection(path);
   // The direction of each ring's x axis. Any start is fine that isn't parallel to the path.
   Vec3 sideways = std::abs(overall.y) > 0.9f ? Vec3(1, 0, 0) : Vec3(0, 1, 0);
   for (std::size_t i = 0; i <= last; ++i) {

@@ -112,15 +112,27 @@ Vec3 Figure::MoveWithLimb(Vec3 point, Vec3 anchor) const {
   return BendLimbAnchor(anchor) + (point - anchor) * limbSize;
 }
 
+/// Returns where a point of a hat is on this pet. A hat keeps its form, but is as wide as the head at its
+/// rim. It moves with its anchor, where it sits on the head.
+Vec3 Figure::MoveWithHat(Vec3 point, Vec3 anchor) const {
+  const float headWidth = headWidths.At(hatRim);
+  return BendWithHead(anchor) + (point - anchor) * headSize * headWidth;
+}
+
+/// Returns where the bone's limb or hat joins the body or the head. Like all pivots, this is a point on the
+/// standard pet.
+Vec3 Figure::AnchorOnStandardPet(int bone) const {
+  const int anchorBone = anchors[std::size_t(bone)];
+  return bones[std::size_t(anchorBone)].pivot;
+}
+
 /// The parts of all pets are modelled on one standard pet, and then moved to where this pet has them.
 Vec3 Figure::FromStandardPet(Vec3 point, int bone) const {
-  // Where the limb or the hat joins the body or the head.
-  const Vec3 anchor = bones[std::size_t(anchors[std::size_t(bone)])].pivot;
+  const Vec3 anchor = AnchorOnStandardPet(bone);
   switch (bendings[std::size_t(bone)]) {
     case Bending::Body: return BendWithBody(point);
     case Bending::Head: return BendWithHead(point);
-    case Bending::Hat:  // keeps its form, but is as wide as the head
-      return BendWithHead(anchor) + (point - anchor) * headSize * headWidths.At(hatRim);
+    case Bending::Hat: return MoveWithHat(point, anchor);
     case Bending::Limb: return MoveWithLimb(point, anchor);
     case Bending::Leg: {
       const Vec3 moved = MoveWithLimb(point, anchor);

@@ -38,6 +38,8 @@ class Figure {
   Model::Vec3 BendWithHead(Model::Vec3 point) const;
   Model::Vec3 BendLimbAnchor(Model::Vec3 anchor) const;
   Model::Vec3 MoveWithLimb(Model::Vec3 point, Model::Vec3 anchor) const;
+  Model::Vec3 MoveWithHat(Model::Vec3 point, Model::Vec3 anchor) const;
+  Model::Vec3 AnchorOnStandardPet(int bone) const;
 
   Model::Line skeleton;
   std::vector<Bone> bones;

@@ -18,10 +18,6 @@ std::string PointText(Model::Vec3 point) {
   return std::to_string(point.x) + ',' + std::to_string(point.y) + ',' + std::to_string(point.z);
 }
 
-/// Whether the parts in this block are things that a pet wears or holds, and not parts of its body. The block
-/// "places" says where they go.
-bool HasThings(std::string_view block) { return block == "hat" || block == "light"; }
-
 bool HasLumps(const Line& clay) { return clay.FindChild("ball") || clay.FindChild("limb"); }
 
 /// Returns several of the pet's settings in one text, to compare them.
@@ -67,7 +63,7 @@ Look::Look(const Line& line, const TableEntry& tableEntry, const Parts& parts)
     : line(line), tableEntry(tableEntry), parts(parts), settings(line) {
   const Line& every = parts.Block("every");
   std::string colourRoles;
-  for (const Line::Pair& role : every.pairs) colourRoles += role.key + ' ';
+  for (const Line::Pair& role : ColourRoles()) colourRoles += role.key + ' ';
   line.AllowOnly({bodyBlocks, dressBlocks, trinketPlaces, colourRoles});
 
   const Line& kind = parts.Part("kind", tableEntry.kind, tableEntry.line);
@@ -89,7 +85,7 @@ Look::Look(const Line& line, const TableEntry& tableEntry, const Parts& parts)
 
   for (const char* needed : {"head", "body", "eyes", "ears"})
     if (!Part(needed)) line.Fail(line.head + " needs " + needed + "=…");
-  for (const Line::Pair& role : every.pairs)
+  for (const Line::Pair& role : ColourRoles())
     parts.Part("colours", Colour(role.key), line);  // throws if the colour doesn't exist
 }
 
@@ -104,10 +100,10 @@ bool Look::IsColourRole(std::string_view name) const { return parts.Block("every
 
 /// A role may stand for another role, as in earfur=fur. Follows them to a colour.
 std::string Look::Colour(std::string_view role) const {
-  const std::size_t roleCount = parts.Block("every").pairs.size();
   std::string name(role);
   for (std::size_t steps = 0; IsColourRole(name); ++steps) {
-    if (steps > roleCount) line.Fail("the colour " + std::string(role) + " refers to itself");
+    // After so many steps, a role has come twice, as in earfur=fur fur=earfur.
+    if (steps > ColourRoles().size()) line.Fail("the colour " + std::string(role) + " refers to itself");
     name = Setting(name);
   }
   return name;
@@ -115,40 +111,40 @@ std::string Look::Colour(std::string_view role) const {
 
 Model::Vec3 Look::HandPlace() const { return parts.Part("places", "light", line).Vector("at", {}); }
 
-/// Returns a group that contains the thing, such as a flower, and puts it at a place of the pet, such as
-/// "ear".
+/// Returns a group of lines for Model::Builder that puts a thing, such as a flower, at a place of the pet,
+/// such as "ear".
 Line Look::PlaceThing(const Line& thing, std::string_view placeName) const {
   const Line& place = parts.Part("places", placeName, line);
   Model::Vec3 at = place.Vector("at", {});
   if (place.Text("bone") == "Hat") at.y += Number("lift", 0);  // high wool lifts what is on top of it
-  Line group{"group", place.pairs, thing.children, thing.file, thing.number};
-  // The place has an "at", too, but the first of two counts.
-  group.pairs.insert(group.pairs.begin(), {"at", PointText(at)});
+  // The thing's child lines describe its model. Its own settings, such as halo=, aren't for the builder.
+  Line group{"group", {{"at", PointText(at)}}, thing.children, thing.file, thing.number};
+  // The place's settings, such as bone=Head. Its at= has no effect, as the first of two counts.
+  group.pairs.insert(group.pairs.end(), place.pairs.begin(), place.pairs.end());
   return group;
 }
 
 Line Look::ModelLines() const {
   Line model{"group", {}, {}, line.file, line.number};
-  for (const Line::Pair& role : parts.Block("every").pairs)  // all colour roles, such as fur=cream
-    model.pairs.push_back({role.key, Colour(role.key)});
+  for (const Line::Pair& role : ColourRoles()) model.pairs.push_back({role.key, Colour(role.key)});
   AddParts(model);
   AddTrinkets(model);
   AddSkins(model);
   return model;
 }
 
-/// Adds the parts of the pet, but not their clay, which AddSkins() adds.
+/// Whether this is the head of lines that add clay to one of the pet's skins, such as "face".
+bool Look::IsSkin(std::string_view head) const { return parts.Block("skins").FindChild(head) != nullptr; }
+
+/// Adds the pet's parts, such as its eyes and its hat. Leaves out their clay, which AddSkins() adds.
 void Look::AddParts(Line& model) const {
-  const Line& skins = parts.Block("skins");
-  for (const auto& [block, part] : chosenParts) {
-    if (HasThings(block)) {
-      model.children.push_back(PlaceThing(*part, block));
+  for (const ChosenPart& chosen : chosenParts) {
+    if (chosen.IsWornOrHeld()) {
+      model.children.push_back(PlaceThing(*chosen.part, /*placeName=*/chosen.block));
       continue;
     }
-    for (const Line& child : part->children) {
-      const bool isClay = skins.FindChild(child.head) != nullptr;  // as below the line "face"
-      if (!isClay) model.children.push_back(child);
-    }
+    for (const Line& child : chosen.part->children)
+      if (!IsSkin(child.head)) model.children.push_back(child);
   }
 }
 
@@ -172,10 +168,10 @@ void Look::AddSkins(Line& model) const {
 /// its lumps of clay below a line "face". In one skin, the clay of all parts flows together.
 Line Look::CompleteSkin(const Line& skin) const {
   Line clay = skin;
-  clay.head = "clay";
-  for (const auto& [block, part] : chosenParts) {
-    if (HasThings(block)) continue;
-    for (const Line& child : part->children)
+  clay.head = "clay";  // the builder's word for such a surface
+  for (const ChosenPart& chosen : chosenParts) {
+    if (chosen.IsWornOrHeld()) continue;  // a hat or a lamp isn't part of the pet's body
+    for (const Line& child : chosen.part->children)
       if (child.head == skin.head)
         clay.children.insert(clay.children.end(), child.children.begin(), child.children.end());
   }

@@ -52,8 +52,11 @@ class Look {
   void AddSettings(const Line& from) {
     settings.pairs.insert(settings.pairs.end(), from.pairs.begin(), from.pairs.end());
   }
+  /// Returns the names that parts use for the pet's colours, with their usual colours, such as fur=cream.
+  const std::vector<Line::Pair>& ColourRoles() const { return parts.Block("every").pairs; }
   bool IsColourRole(std::string_view name) const;
   Line PlaceThing(const Line& thing, std::string_view placeName) const;
+  bool IsSkin(std::string_view head) const;
   void AddParts(Line& model) const;
   void AddTrinkets(Line& model) const;
   void AddSkins(Line& model) const;
@@ -66,6 +69,9 @@ class Look {
   struct ChosenPart {
     std::string block;  // such as "ears"
     const Line* part;   // the pet's choice from this block, such as "pointed"
+
+    /// Whether this is a thing, and not a part of the pet's body. The block "places" says where it goes.
+    bool IsWornOrHeld() const { return block == "hat" || block == "light"; }
   };
   std::vector<ChosenPart> chosenParts;  // in the order of painting
 };

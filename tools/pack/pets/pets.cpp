@@ -111,13 +111,14 @@ void ApplyFineness(Line& line, const Fineness& fineness) {
   for (Line& child : line.children) ApplyFineness(child, fineness);
 }
 
-/// Returns a kit with the things that pets wear, and with all colours.
+/// Returns the kit for pets: the things and colours that a pet's model can use by their names.
 Model::Kit MakeKit(const Pets::Parts& parts, const Fineness& fineness) {
-  Line things = parts.Block("things");
-  ApplyFineness(things, fineness);
-  things.children.push_back(parts.Block("colours"));
+  // Like a .kit file, this has a child line for each thing, and one with all colours.
+  Line kitFile = parts.Block("things");
+  ApplyFineness(kitFile, fineness);
+  kitFile.children.push_back(parts.Block("colours"));
   Model::Kit kit;
-  kit.Add(things);
+  kit.Add(kitFile);
   return kit;
 }
 
@@ -304,6 +305,12 @@ std::string PetKey(const Pets::Look& look, const PetWorkshop& workshop) {
   return Digest({"pet", look.OwnLine().head, look.GetTableEntry().kind, key});
 }
 
+/// Returns the job that makes the pet's meshes and its template.
+Job PlanPet(const Pets::Look& look, const std::shared_ptr<const PetWorkshop>& workshop) {
+  const PetOrder order{workshop, look.OwnLine(), look.GetTableEntry()};
+  return {.key = PetKey(look, *workshop), .make = [order](Product& product) { MakePet(order, product); }};
+}
+
 /// Returns the job that makes the bowl with the pets' food.
 Job PlanBowl(const std::shared_ptr<const PetWorkshop>& workshop) {
   Line bowl = workshop->parts.Block("bowl");
@@ -337,6 +344,18 @@ std::map<std::string, Pets::TableEntry> ReadPetTable(const Bundle& bundle, const
   return entriesByPet;
 }
 
+/// Returns the kind, rarity and island of the pet that this line of looks.pets describes. Throws if the pet
+/// is in no table, or if an earlier line describes it, too.
+const Pets::TableEntry& FindTableEntry(const Line& petLine, const Line& looksFile,
+                                       const std::map<std::string, Pets::TableEntry>& entriesByPet) {
+  const std::string& petName = petLine.head;
+  const auto found = entriesByPet.find(petName);
+  if (found == entriesByPet.end()) petLine.Fail(petName + " is not in " + std::string(tablePath));
+  const Line* firstLineOfPet = looksFile.FindChild(petName);
+  if (&petLine != firstLineOfPet) petLine.Fail("duplicate pet " + petName);
+  return found->second;
+}
+
 /// Returns the bundle that contains the source.
 const Bundle& BundleOf(const Source& source, const Content& content) {
   return *std::ranges::find_if(content.bundles, [&](const Bundle& bundle) {
@@ -353,19 +372,14 @@ std::vector<Job> PlanPets(const Source& looksSource, const Content& content) {
   const auto workshop = std::make_shared<const PetWorkshop>(BundleOf(looksSource, content));
   // The table of all pets is part of the game's rules, so it is in the main bundle.
   const Bundle& mainBundle = content.bundles[0];
-  const auto petTable = ReadPetTable(mainBundle, looksFile, mistakes);
+  const auto entriesByPet = ReadPetTable(mainBundle, looksFile, mistakes);
   std::vector<Pets::Look> looks;
   std::vector<Job> jobs{PlanBowl(workshop)};
-  for (const Line& line : looksFile.children)
+  for (const Line& petLine : looksFile.children)
     mistakes.Collect([&] {
-      const auto found = petTable.find(line.head);
-      if (found == petTable.end()) line.Fail(line.head + " is not in " + std::string(tablePath));
-      const Line* firstLineOfPet = looksFile.FindChild(line.head);
-      if (&line != firstLineOfPet) line.Fail("duplicate pet " + line.head);
-      const Pets::TableEntry& tableEntry = found->second;  // the pet's kind, rarity and island
-      const Pets::Look& look = looks.emplace_back(line, tableEntry, workshop->parts);
-      const PetOrder order{workshop, line, tableEntry};
-      jobs.push_back({PetKey(look, *workshop), [order](Product& product) { MakePet(order, product); }});
+      const Pets::TableEntry& tableEntry = FindTableEntry(petLine, looksFile, entriesByPet);
+      looks.emplace_back(petLine, tableEntry, workshop->parts);
+      jobs.push_back(PlanPet(looks.back(), workshop));
     });
   Pets::CheckLooksDiffer(looks, mistakes);
   mistakes.ThrowIfAny();

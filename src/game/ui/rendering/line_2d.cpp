@@ -169,7 +169,8 @@ void Line2DRenderer::Describe(Engine::Description<Line2DRenderer>& d) {
   using L = Line2DRenderer;
   using Look = Line2DMeshBuffer::Look;
   using Channels = Line2DMeshBuffer::Channels;
-  // Content sets the fields of `look` and `eachFrame` as if they were fields of the line.
+  // Content sets look.tilingV, eachFrame.verts and so on as if they were fields of the line itself. `Part`
+  // gives each of them a name for this.
   d.Base<SceneBehaviour>()
       .Fields<&L::points, &L::useWorldSpace, &L::isStatic>()
       .Part<&L::LookField<&Look::tilingV>>("tilingV")

@@ -22,10 +22,10 @@ void RotateParticles::Update() {
 void UvMover::Describe(Engine::Description<UvMover>& d) {
   using U = UvMover;
   d.Base<Vexo::SceneBehaviour>()
-      .FieldsFromSameObject<&U::currentRenderer>()
+      .FieldsFromSameObject<&U::currentRenderer>()  // the object's own renderer, unless content names another
       .Fields<&U::textureName, &U::width, &U::height, &U::xCoordinate, &U::yCoordinate>()
       .Operations<&U::ChangeUVs>()
-      .Changed<&U::FieldsChanged>();
+      .Changed<&U::FieldsChanged>();  // called when an animation clip changes a field, such as xCoordinate
 }
 
 void UvMover::ChangeUVs() {

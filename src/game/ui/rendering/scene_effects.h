@@ -41,7 +41,6 @@ class UvMover : public Vexo::SceneBehaviour {
   void Created() override { ChangeUVs(); }
 
  private:
-  /// Called when an animation clip changes a field, such as xCoordinate.
   void FieldsChanged() {
     if (Object().Active()) ChangeUVs();
   }

@@ -73,8 +73,9 @@ void MultiAreaProgressBar::ReportAndPauseAtNewArea(int area) {
 
 // Moves the bar by one frame. All areas fill at the same speed, however many points they need.
 void MultiAreaProgressBar::MoveInArea(int area) {
-  const float areasPerSecond = std::abs(speedMultiplier);
+  const float areasPerSecond = std::abs(speedMultiplier);  // the sign has no meaning
   const float fraction = FilledFraction(area, currentPointValue) + Time::DeltaTime() * areasPerSecond;
+  // If the fraction is above 1, the next frame continues in the next area.
   const float endPoints = progressBarSteps[static_cast<std::size_t>(area)].step;
   currentPointValue = Engine::Lerp(StartPoints(area), endPoints, fraction);
   if (currentPointValue < targetPointValue)
@@ -127,11 +128,10 @@ float MultiAreaProgressBar::FilledFraction(int area, float points) const {
 // Fills all areas before this one, and a fraction of this one.
 void MultiAreaProgressBar::ShowFilled(int area, float fraction) {
   float startInBar = 0;
-  for (int i = 0; i < area; ++i)
-    startInBar += progressBarSteps[static_cast<std::size_t>(i)].targetPercentageInBar;
+  for (int i = 0; i < area; ++i) startInBar += progressBarSteps[static_cast<std::size_t>(i)].ShareOfBar();
   const auto& shown = progressBarSteps[static_cast<std::size_t>(area)];
   const float filled = shown.areaCurvature.Empty() ? fraction : shown.areaCurvature.At(fraction);
-  slider->Set(startInBar + filled * shown.targetPercentageInBar);
+  slider->Set(startInBar + filled * shown.ShareOfBar());
   if (particles) particles->SetRate(filled * sparksOfAFullArea);
 }
 

@@ -12,8 +12,10 @@ namespace Vexo::UI {
 struct MultiAreaProgressBarStep {
   float step = 0;                   // the area is full at this total number of points
   Engine::Curve areaCurvature;      // maps the area's progress to the fraction shown; empty: linear
-  float targetPercentageInBar = 0;  // the area's fraction of the whole bar
+  float targetPercentageInBar = 0;  // see ShareOfBar()
 
+  /// The area's length, as a fraction of the whole bar.
+  float ShareOfBar() const { return targetPercentageInBar; }
   static void Describe(Engine::Description<MultiAreaProgressBarStep>& d) {
     d.Fields<&MultiAreaProgressBarStep::step, &MultiAreaProgressBarStep::areaCurvature,
              &MultiAreaProgressBarStep::targetPercentageInBar>();

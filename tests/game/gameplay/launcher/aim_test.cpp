@@ -19,13 +19,14 @@ LauncherPreviewPathRenderer& AimLineOf(PlayedLevel& level) {
   return *level.Service().LauncherOfLevel().Object().Child("Aim")->Get<LauncherPreviewPathRenderer>();
 }
 
-TEST(AimLine, EndsWhereTheShotTouchesABubble) {
+TEST(AimLine, EndsHalfAUnitBeforeTheShotTouchesABubble) {
   PlayedLevel level("", tower);
-  level.AimAtAngle(0);
+  level.AimAtAngle(0);  // straight up, at the lowest bubble of the tower
   const auto& points = AimLineOf(level).PreviewPoints();
   ASSERT_EQ(points.size(), 2u);
-  const float lowestBubble = level.Field(5, 4).GetTransform().Position().y;
-  EXPECT_NEAR(lowestBubble - points[1].y, 1.35f, 0.05f) << "a little more than the width of a bubble";
+  const float middleOfBubble = level.Field(5, 4).GetTransform().Position().y;
+  constexpr float bubbleRadius = 0.6f, shotRadius = 0.25f, gap = 0.5f;  // a shot is narrower, to slip through
+  EXPECT_NEAR(middleOfBubble - points[1].y, bubbleRadius + shotRadius + gap, 0.05f);
 }
 
 TEST(AimLine, IsShortAfterAWallUnlessThePlayerHasTheBoostForALongerOne) {

@@ -44,26 +44,28 @@ TEST(AimingTouch, ACancelledTouchIsIgnoredUntilTheNextOneBegins) {
   EXPECT_EQ(touch.FingerLifted(onRack, /*isTap=*/false), LauncherAction::Shoot);
 }
 
-// The player may keep the finger down until the launcher is ready, or lift it before that.
+// A finger on the rack aims once it has moved, or has rested for longer than a tap (0.2 seconds). A finger on
+// a waiting bubble loads it if it is lifted there.
 TEST(AimingTouch, AFingerThatComesDownBeforeTheLauncherIsReadyCanStillAimOrLoadABubble) {
   Engine::TestWorld world;
   Vexo::TimeManager::Instance();
+  constexpr double quick = 0.1, slow = 0.3;  // seconds
   const struct {
     const char* name;
     Finger down, end;
-    double seconds;  // between them
+    double secondsBetween;
     bool aimsIfStillDown, loadsBubbleIfLifted;
-  } cases[] = {{"a tap", onRack, onRack, 0.1, false, false},
-               {"a finger that rests", onRack, onRack, 0.3, true, false},
-               {"a quick aim", onRack, onWaitingBubble, 0.1, true, false},
-               {"a finger on a waiting bubble", onWaitingBubble, onWaitingBubble, 0.3, false, true},
-               {"a finger that leaves a waiting bubble", onWaitingBubble, onRack, 0.3, false, false},
-               {"a finger on the HUD", onHud, onRack, 0.3, false, false}};
+  } cases[] = {{"a tap", onRack, onRack, quick, false, false},
+               {"a finger that rests", onRack, onRack, slow, true, false},
+               {"a quick aim", onRack, onWaitingBubble, quick, true, false},
+               {"a finger on a waiting bubble", onWaitingBubble, onWaitingBubble, slow, false, true},
+               {"a finger that leaves a waiting bubble", onWaitingBubble, onRack, slow, false, false},
+               {"a finger on the HUD", onHud, onRack, slow, false, false}};
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);
     AimingTouch touch;
     touch.RememberEarlyFinger(c.down);
-    world.Play(c.seconds);
+    world.Play(c.secondsBetween);
     EXPECT_EQ(touch.EarlyFingerWantsToAim(c.end.position), c.aimsIfStillDown);
     EXPECT_EQ(touch.EarlyFingerTapsBubble(c.end.position), c.loadsBubbleIfLifted);
     touch.ForgetEarlyFinger();

@@ -114,7 +114,7 @@ struct RedHopper : IHopperForLauncher {
 
 // The rack has only green bubbles (3), but RedHopper returns only red ones. So whenever the holder checks a
 // loaded bubble, it asks RedHopper for another colour. RedHopper counts these requests in `draws`.
-TEST(LauncherBubbleHolder, ChecksTheColourOfEachBubbleThatMovesForwardOrIsNew) {
+TEST(LauncherBubbleHolder, ChecksTheColoursOfAllItsBubblesInEachStepOfAReload) {
   RedHopper hopper;
   PlayedLevel level("", "3 3 3 3 3 3 3 3 3 3 3\n3 . . . . . . . . 3\n3 . . . . . . . . . 3");
   auto& holder = level.Service().LauncherOfLevel().BubbleHolder();
@@ -122,7 +122,8 @@ TEST(LauncherBubbleHolder, ChecksTheColourOfEachBubbleThatMovesForwardOrIsNew) {
   TakeFirstBubbleAndReload(holder);  // now both bubbles are from RedHopper
   hopper.draws = 0;
   TakeFirstBubbleAndReload(holder);
-  // The holder checks all its bubbles before one moves forward, after a new one has come, and at the end.
+  // A reload has three steps: the first slot is empty, a new bubble has come, and all is done. The waiting
+  // bubble is there in all of them, and the new one in the last two.
   constexpr int checksOfMovedBubble = 3, checksOfNewBubble = 2;
   EXPECT_EQ(hopper.draws, checksOfMovedBubble + checksOfNewBubble);
 }
@@ -138,17 +139,18 @@ TEST(LauncherBubbleHolder, GivesAWaitingBubbleAnotherColourWhenItsColourHasLeftT
 TEST(LauncherBubbleHolder, ReturnsABubbleToTheHopperWhileAPowerUpIsLoaded) {
   PlayedLevel level("shots 9 next 1 2 3 4", rackOfAllColours);
   const Hopper& hopper = level.Service().Hopper();
+  constexpr int allShots = 9;  // in the hopper and in the launcher
   EXPECT_EQ(LoadedBubbles(level), "1 2");
   level.LoadSpecial(BubbleType::PowerupFireBall, {.allowSwapping = false, .addSlot = false});
   EXPECT_EQ(LoadedBubbles(level), "PowerupFireBall 1");
-  EXPECT_EQ(hopper.RemainingBubbles(), 9) << "bubble 2 must be back in the hopper";
+  EXPECT_EQ(hopper.RemainingBubbles(), allShots) << "bubble 2 must not be lost, but back in the hopper";
   level.Service().LauncherOfLevel().SwapButtonPressed();
   EXPECT_EQ(LoadedBubbles(level), "PowerupFireBall 1") << "a power-up must stay in the front slot";
 
   level.Service().LauncherOfLevel().SpecialBubbleAbort();  // the player takes the power-up back
   level.PlayUntilReady();
   EXPECT_EQ(LoadedBubbles(level), "1 2");
-  EXPECT_EQ(hopper.RemainingBubbles(), 9);
+  EXPECT_EQ(hopper.RemainingBubbles(), allShots);
 }
 
 // The level itself has a fireball (F) among its bubbles.
@@ -205,16 +207,17 @@ TEST(LauncherBubbleHolder, ASpecialBubbleTakesAFourthSlotUntilItIsShot) {
   EXPECT_FLOAT_EQ(lastBubble.BubbleObject().GetTransform().Position().x, xAmongThree);
 }
 
+// The special bubble comes with a slot of its own. Here this is the fourth, for which the others move apart.
 TEST(LauncherBubbleHolder, LoadsAddedBubblesBehindASpecialBubbleThatIsTheLastOne) {
   PlayedLevel level("shots 1", rackOfAllColours);
   auto& launcher = level.Service().LauncherOfLevel();
   const float xAtStart = XOfSecondSlot(level);
-  launcher.BubbleHolder().Dequeue()->Despawn();  // the only plain bubble
-  launcher.BubbleHolder().AddBubbleSlot({.showVisuals = true});
+  launcher.BubbleHolder().Dequeue()->Despawn();                  // the only plain bubble
+  launcher.BubbleHolder().AddBubbleSlot({.showVisuals = true});  // the third one, as with a boost
   level.LoadSpecial(BubbleType::SpecialPowerFireBall);
   level.world.Play(0.5);
   EXPECT_EQ(LoadedBubbles(level), "SpecialPowerFireBall . . .");
-  EXPECT_GT(XOfSecondSlot(level), xAtStart) << "an empty second slot must make room for the fourth, too";
+  EXPECT_GT(XOfSecondSlot(level), xAtStart) << "the slots must move apart even if they are empty";
 
   level.Service().BoostAditionalBubbles(2);
   level.world.Play(2);
@@ -222,6 +225,8 @@ TEST(LauncherBubbleHolder, LoadsAddedBubblesBehindASpecialBubbleThatIsTheLastOne
   EXPECT_EQ(launcher.FilledSlots(), /*special*/ 1 + /*added*/ 2);
 }
 
+// A boost adds bubbles, which fly into the hopper. The player buys more while they fly, and once more right
+// after that. Only purchases have a listener, which is called when no bubble flies any more.
 TEST(Hopper, AddsBubblesOfBoostsAndPurchasesAndTellsWhenTheLastOneHasArrived) {
   PlayedLevel level("shots 9", rackOfAllColours);
   GameplayService& service = level.Service();
@@ -232,22 +237,24 @@ TEST(Hopper, AddsBubblesOfBoostsAndPurchasesAndTellsWhenTheLastOneHasArrived) {
     void Arrived() { countsOnArrival.push_back(hopper->RemainingBubbles()); }
   } arrivals;
   arrivals.hopper = &hopper;
-  const BoughtBubbles five{.amount = 5, .onArrived = Engine::Listen<&ArrivalListener::Arrived>(&arrivals)};
+  constexpr int atStart = 9, fromBoost = 3, bought = 5;
+  const BoughtBubbles purchase{.amount = bought,
+                               .onArrived = Engine::Listen<&ArrivalListener::Arrived>(&arrivals)};
+  const auto showsFlyingBubbles = [&] { return hopper.Object().Child("Booster")->ActiveSelf(); };
 
-  level.host.grantedInGamePlus = 3;  // bubbles of the boost
+  level.host.grantedInGamePlus = fromBoost;
   service.RestartLevel();
   service.Host().TriggerPreGameBoost().OnPurchasedPreGameBoost().CallListeners(
       ItemType::AdditionalHopperBubbles, 1);
   level.PlayUntilReady();  // the banner has closed
   level.world.Play(0.3);
-  EXPECT_EQ(hopper.PendingAdditionalHopperBubbles(), 3);
-  EXPECT_TRUE(hopper.Object().Child("Booster")->ActiveSelf());
-  service.OnSuccessfulDesperateBuy().CallListeners(five);  // while the others fly
+  EXPECT_EQ(hopper.PendingAdditionalHopperBubbles(), fromBoost);
+  EXPECT_TRUE(showsFlyingBubbles());
+  service.OnSuccessfulDesperateBuy().CallListeners(purchase);  // while the others fly
   level.world.Play(2.2);
-  EXPECT_FALSE(hopper.Object().Child("Booster")->ActiveSelf());
-  service.OnSuccessfulDesperateBuy().CallListeners(five);  // while their number still shows
+  EXPECT_FALSE(showsFlyingBubbles());
+  service.OnSuccessfulDesperateBuy().CallListeners(purchase);  // while the number of the others still shows
   level.world.Play(3);
-  constexpr int atStart = 9, fromBoost = 3, bought = 5;
   EXPECT_EQ(arrivals.countsOnArrival,
             (std::vector{atStart + fromBoost + bought, atStart + fromBoost + 2 * bought}));
   EXPECT_EQ(hopper.PendingAdditionalHopperBubbles(), 0);
@@ -271,6 +278,7 @@ TEST(Hopper, ShowsHowManyBubblesAreLeftWhateverThePlayerDoes) {
   Launcher& launcher = service.LauncherOfLevel();
   auto& charger = dynamic_cast<Charger&>(*service.UI()->Charger());
   const auto& shownCount = *service.Hopper().Object().Child("Count")->Get<Engine::Text>();
+  // Each bubble counts until it is shot or sacrificed. A full charge bar adds one. Power-ups don't count.
   int expectedCount = 0;
   service.OnSpecialBubbleIsRequired().RegisterListener([&](Charger*) { ++expectedCount; });
   launcher.OnSacrifice().RegisterListener([&] { --expectedCount; });

@@ -108,6 +108,12 @@ class LauncherByHand : public testing::Test {
     return names;
   }
 
+  /// A sacrificed bubble fills the charge bar. A moment later, this loads the special bubble.
+  void FillChargeBarWithASacrifice() {
+    level->DrainCharger(/*percent=*/-99);  // a negative percentage charges the bar
+    dynamic_cast<Charger&>(*level->UI()->Charger()).ChargeBarTapped();
+  }
+
   void ShootToStartTurn() {
     PlayInput("1 down 900,1200\n30 up 900,1200");
     ASSERT_FALSE(Ready());
@@ -403,13 +409,14 @@ TEST_F(LauncherByHand, TheSecondTapOfADoubleTapThatHasClosedAScreenShootsNothing
   }
 }
 
-// Like a screen, a turn pauses the gestures. But only after a screen, a tap may be half of a double tap.
+// Two taps at the same place, before and after a screen has closed, are taken for a double tap, and the
+// second one shoots nothing. The end of a turn must not count as such a screen.
 TEST_F(LauncherByHand, ATapRightAfterATurnShootsEvenIfThePlayerHasTappedDuringTheTurn) {
   ShootToStartTurn();
   PlayInput("1 down 540,1200\n6 up 540,1200");
-  WaitUntilReady();
+  WaitUntilReady();  // until the turn is over
   PlayInput("1 tap 540,1200");
-  EXPECT_EQ(watcher.shots.size(), 1u);
+  EXPECT_EQ(watcher.shots.size(), 1u) << "the tap after the turn must shoot";
 }
 
 // The banner shows the goal when a level starts, and closes by itself or after a tap. If it closes by itself,
@@ -449,8 +456,10 @@ TEST_F(LauncherByHand, ATapThatComesTooLateToSkipTheBannerShootsNothing) {
   }
 }
 
-// After a shot, the waiting bubbles move forward. A tap right after that was meant for the bubble that was
-// there before. The letters A, B, C … stand for the bubbles before the shot, with the loaded one first.
+// Bubbles move forward after a shot, and when a tap has loaded one. A tap right after that was meant for the
+// bubble that was there before. So the second half of a double tap loads the same bubble again. The letters
+// A, B, C … stand for the bubbles at first, by their slots: A in slot 0 is loaded, B waits in slot 1, and so
+// on.
 TEST_F(LauncherByHand, ATapOnAWaitingBubbleLoadsTheOneThatThePlayerHasSeenThere) {
   constexpr std::size_t slotOfSwapButton = 0;  // no waiting bubble has this slot
   enum class When { WithoutShot, DuringTurn, AfterTurn };
@@ -476,7 +485,7 @@ TEST_F(LauncherByHand, ATapOnAWaitingBubbleLoadsTheOneThatThePlayerHasSeenThere)
        .seconds = 0.2,
        .tappedSlot = 2,
        .loaded = 'C'},
-      {.name = "a tap after the player has seen the bubbles move",
+      {.name = "a tap after the player has seen the bubbles move, C into slot 1",
        .when = When::AfterTurn,
        .seconds = 0.5,
        .tappedSlot = 1,
@@ -490,7 +499,10 @@ TEST_F(LauncherByHand, ATapOnAWaitingBubbleLoadsTheOneThatThePlayerHasSeenThere)
        .seconds = 0.25,
        .tappedSlot = 2,
        .loaded = 'C'},
-      {.name = "a double tap on the swap button", .tappedSlot = slotOfSwapButton, .taps = 2, .loaded = 'C'}};
+      {.name = "a double tap on the swap button, which loads the next bubble twice",
+       .tappedSlot = slotOfSwapButton,
+       .taps = 2,
+       .loaded = 'C'}};
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);
     SetBubbleCount(c.bubbles);
@@ -553,12 +565,9 @@ TEST_F(LauncherByHand, AFingerThatCameDownOnAScreenShootsNothingAfterTheScreenHa
   EXPECT_TRUE(watcher.shots.empty());
 }
 
-// A tap on the charge bar sacrifices a bubble. Here this fills the bar, and the special bubble is loaded.
-TEST_F(LauncherByHand, ATapThatBeganBeforeTheSpecialBubbleWasLoadedDoesNotPutItBack) {
-  level->DrainCharger(/*percent=*/-99);  // fills the charge bar almost
-  dynamic_cast<Charger&>(*level->UI()->Charger()).ChargeBarTapped();
-  world.Play(0.1);
-  // A tap on the waiting bubble would load that one instead of the special bubble.
+TEST_F(LauncherByHand, ATapOnAWaitingBubbleJustBeforeTheSpecialBubbleIsLoadedDoesNotReplaceIt) {
+  FillChargeBarWithASacrifice();
+  world.Play(0.1);  // the charge still flies to the bar
   TapFor(0.1, PixelOfSlot(1));
   WaitUntilReady();
   world.Play(1);
@@ -584,14 +593,14 @@ TEST_F(LauncherByHand, AFingerThatComesDownAfterATapOnAWaitingBubbleAimsWithThat
     ShootToStartTurn();
     TapFor(0.05, PixelOfSlot(2));
     PlayInput("3 down 300,1200");
-    WaitUntilReady();
+    WaitUntilReady();  // the turn is over, and only now the tapped bubble begins to move
     world.Play(c.secondsAfterTurn);
     EXPECT_EQ(launcher->ActiveBubble(), third);
     PlayInput("1 up 300,1200");
 
     EXPECT_EQ(watcher.shots.size(), c.shots);
     EXPECT_EQ(launcher->CurrentState(), Launcher::LauncherState::Idle)
-        << "the launcher must be idle, or the pet's present never comes";
+        << "the launcher must not aim any more";
   }
 }
 
@@ -599,17 +608,15 @@ TEST_F(LauncherByHand, AFingerThatComesDownAfterATapOnAWaitingBubbleAimsWithThat
 TEST_F(LauncherByHand, AFingerThatIsLiftedWhileTheBubblesMoveAimsNoLonger) {
   PlayInput("1 mousedown 700,1200\n20 mousedown 700,1200 button=1\n22 mouseup 700,1200");
   ASSERT_FALSE(launcher->AllowInput()) << "the launcher must block input while the bubbles move";
-  WaitUntilReady();
-  EXPECT_TRUE(launcher->ReadyForUsage()) << "the launcher must be idle, or the pet's present never comes";
+  WaitUntilReady();  // until the bubbles have moved
+  EXPECT_TRUE(launcher->ReadyForUsage()) << "the launcher must not aim any more";
 }
 
-// A full charge bar loads the special bubble. A tap on the bar sacrifices a bubble to fill it.
 TEST_F(LauncherByHand, ATapRightAfterTheSpecialBubbleWasLoadedDoesNotShootIt) {
   const auto isReady = [&] {
     return launcher->AllowInput() && BubbleTypeExtension::IsSpecialPower(launcher->ActiveBubble()->Type());
   };
-  level->DrainCharger(/*percent=*/-99);  // fills the charge bar almost
-  dynamic_cast<Charger&>(*level->UI()->Charger()).ChargeBarTapped();
+  FillChargeBarWithASacrifice();
   for (int frames = 0; frames < 300 && !isReady(); ++frames) world.Step();
   ASSERT_TRUE(isReady());
   watcher.shots.clear();
@@ -621,7 +628,9 @@ TEST_F(LauncherByHand, ATapRightAfterTheSpecialBubbleWasLoadedDoesNotShootIt) {
   EXPECT_EQ(watcher.shots.size(), 1u);
 }
 
-TEST_F(LauncherByHand, NoOtherFingerShootsWithThePullOfAFingerThatWasLiftedDuringAPause) {
+// A pull aims from below the launcher, like a slingshot, and shoots when the finger is lifted. The basket
+// lies beside the launcher. A touch there shoots nothing, unless it continues the pull.
+TEST_F(LauncherByHand, APullThatEndedDuringAPauseIsNotContinuedByTheNextTouch) {
   using enum Engine::InputEvent::Kind;
   Touch(TouchDown, startOfPull);
   Touch(TouchMove, endOfPull);

@@ -54,7 +54,8 @@ TEST(GameplayService, TellsItsListenersAfterEachTurnWhetherTheLevelGoesOnOrIsWon
 
 // `host.calls` lists what the level has told the game, in its order.
 TEST(GameplayService, GivesTheSpecialBubbleInsteadOfOfferingMoreShotsIfTheLastShotFillsTheChargeBar) {
-  // The shot pops 4, and 3 more drop.
+  // The shot pops 4, and 3 more drop. Each of them charges the bar by 1, but the dropped ones do so only
+  // after the level has noticed that no shot is left.
   constexpr const char* rack = R"(
     2 2 3 3 4 4 2 2 3 3 4
      . . . . 1 . . . . .
@@ -65,8 +66,8 @@ TEST(GameplayService, GivesTheSpecialBubbleInsteadOfOfferingMoreShotsIfTheLastSh
     const char *name, *chargerSettings;
     bool givesSpecialBubble;
   } cases[] = {{"charged by pops", "fullChargeAmount=4 chargePerSecond=400", true},
-               {"charged by drops, after the turn's check", "fullChargeAmount=7 chargePerSecond=400", true},
-               {"charged by drops, and the bar is slower than the offer",
+               {"charged by pops and drops", "fullChargeAmount=7 chargePerSecond=400", true},
+               {"charged by pops and drops, but shown so slowly that an offer could come first",
                 "fullChargeAmount=7 chargePerSecond=2", true},
                {"not quite charged", "fullChargeAmount=8 chargePerSecond=400", false}};
   for (const auto& c : cases) {
@@ -259,7 +260,7 @@ TEST(GameplayService, ALevelIsNotLostIfThePlayerLeavesItBetweenTheLastShotAndThe
 }
 
 // `host.calls` lists what the level has told the game, in its order.
-TEST(GameplayService, GrantsTheRewardOfAWonLevelOnceAndBeforeTheCelebrationBegins) {
+TEST(GameplayService, GrantsAWonLevelOnceBeforeTheCelebrationAndWithTheBonusForUnusedBubbles) {
   for (const bool quits : {false, true}) {
     SCOPED_TRACE(quits ? "celebration quit at once" : "celebration watched to the end");
     PlayedLevel level("shots 7", smallRack);
@@ -272,8 +273,8 @@ TEST(GameplayService, GrantsTheRewardOfAWonLevelOnceAndBeforeTheCelebrationBegin
     EXPECT_EQ(reportedScore, (7 + 2) * bonusPerBubble) << "the two bubbles in the launcher must count twice";
     EXPECT_EQ(level.host.calls, "began won ");
     if (quits) {
-      Vexo::App::OnApplicationQuitEvent().CallListeners();
-      EXPECT_EQ(level.host.calls, "began won granted ");
+      Vexo::App::OnApplicationQuitEvent().CallListeners();  // only the event: the test plays on
+      EXPECT_EQ(level.host.calls, "began won granted ") << "the win must be granted before the game ends";
     }
     const auto& celebration = *service.Object().FindInSubtree<EndLevelCelebration>();
     for (int i = 0; i < 600 && celebration.CurrentState() != EndLevelCelebration::State::Celebrating; ++i)

@@ -147,7 +147,8 @@ TEST(Charger, ATapSacrificesABubbleUnlessTheBarIsFullOrStillBeingCharged) {
   level.charger->ChargeBarTapped();
   EXPECT_FALSE(level.hasBubbleToSacrifice);
   EXPECT_TRUE(level.charger->SacrificeWasMade());
-  EXPECT_EQ(level.endChecksAfterSacrifice, 1);
+  EXPECT_EQ(level.endChecksAfterSacrifice, 1)
+      << "the level must check whether it is over, as this may have been the last bubble";
   level.world.Play(2);
   EXPECT_EQ(level.turn, 1);
   EXPECT_EQ(level.charger->ChargeAmount(), 1 + 3);

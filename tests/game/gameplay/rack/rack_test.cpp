@@ -237,7 +237,8 @@ TEST(HexCircle, VisitsRingAfterRingButOnlyFieldsOfTheRack) {
     return numbers;
   };
   RackHexField &middle = *level.rack->Item(5, 4), &upperLeftCorner = *level.rack->Item(0, 0);
-  // From ring 3 on, every second side of the hexagon comes first, and then the fields between them (10, 14).
+  // In ring 3, every second side of the hexagon comes first (7 to 9, 11 to 13 and 15 to 17), and then the
+  // fields between these sides (18, 10 and 14).
   EXPECT_EQ(visitedNumbers(HexCircle::Filled(middle, 3)),
             (std::vector{0, 1, 2, 3, 4, 5, 6, 7, 8, 9, 11, 12, 13, 15, 16, 17, 18, 10, 14}));
   constexpr int right = 4, lowerRight = 5;
@@ -288,29 +289,34 @@ TEST(HexCircle, VisitsTheFieldsOfEachRingOnceAroundAnyCentre) {
   }
 }
 
-TEST(HexCircle, VisitsEachFieldOfTheRackOnceIfItIsLargerThanTheRack) {
+TEST(HexCircle, VisitsEachFieldOfTheRackOnceIfItIsLargerThanTheRackEvenWithASecondCircleInItsLoop) {
   LevelForTests level;
   level.Start({"11111111111", " 1111111111", "11111111111", " 1111111111"});
   for (RackHexField* centre : level.rack->Fields()) {
-    std::size_t visits = 0;
-    for (RackHexField& field : HexCircle::Filled(*centre, /*radius=*/1'000'000))
-      // A second circle, here of one field, must not disturb the first one.
-      for (RackHexField& same : HexCircle::Filled(field, /*radius=*/1)) visits += &same == &field;
+    std::size_t visits = 0, visitsOfSecondCircle = 0;
+    for (RackHexField& field : HexCircle::Filled(*centre, /*radius=*/1'000'000)) {
+      ++visits;
+      for (RackHexField& onlyField : HexCircle::Filled(field, /*radius=*/1)) {
+        ++visitsOfSecondCircle;
+        EXPECT_EQ(&onlyField, &field);
+      }
+    }
     EXPECT_EQ(visits, level.rack->Fields().size());
+    EXPECT_EQ(visitsOfSecondCircle, visits);
   }
 }
 
 // To find bubbles that nothing holds, the rack searches upwards only to a row that it knows to be connected
-// to the top row. Here this is the row of the three 3s. The first shot settles in this row, too, but hangs
-// only on the 4s below it. The second shot pops them.
-TEST(Rack, DropsABubbleInTheRowConnectedToTopWhenTheBubblesBelowThatHoldItPop) {
+// to the top row. Here this is the row of the three 3s. The new bubble (1) settles beside them in the same
+// row, but touches only the 4s below it.
+TEST(Rack, DropsABubbleThatHungOnlyOnPoppedOnesBelowItEvenIfOthersInItsRowAreConnectedToTheTop) {
   LevelForTests level;
   level.Start({"22222222222", " ....33....", "....333....", " ..444.1..."});
   ASSERT_EQ(level.rack->UpWardsAnchorProxyRow(), 2);
   RackHexField& leftmost4 = *level.rack->Item(2, 3);
   level.ShootAtField(BubbleType::Color1, leftmost4, Beside(leftmost4, Direction::UpLeft));
   ASSERT_EQ(level.DrawRack(), "22222222222/....33..../..1.333..../..444.1");
-  level.ShootAtField(BubbleType::Color4, leftmost4, Beside(leftmost4, Direction::DownRight));
+  level.ShootAtField(BubbleType::Color4, leftmost4, Beside(leftmost4, Direction::DownRight));  // pops the 4s
   EXPECT_EQ(level.DrawRack(), "22222222222/....33..../....333..../......1");
 }
 

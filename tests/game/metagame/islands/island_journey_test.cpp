@@ -30,6 +30,8 @@ void CountEarningsFromNowOn(Debug::Robot& robot) {
 
 // The robot reports a fault if it gets stuck, or if the player's balances are wrong.
 TEST(IslandJourney, OnAFinishedIslandTheRobotTapsAndFeedsPetsAndOpensTheChestWithoutAFault) {
+  // FinishIsland changes the balances, and the backend answers a little later. Nothing of this was earned in
+  // play, so the robot counts earnings only from then on.
   constexpr double secondsToFinishIsland = 8;
   bool isFinished = false, hasTappedPet = false, hasFedPets = false, hasOpenedChest = false;
   const auto beforeFrame = [&](Debug::Robot& robot) {
@@ -41,7 +43,8 @@ TEST(IslandJourney, OnAFinishedIslandTheRobotTapsAndFeedsPetsAndOpensTheChestWit
     if (robot.PlayTime() < secondsToFinishIsland) CountEarningsFromNowOn(robot);
 
     hasTappedPet |= robot.LastNotes().find("taps a pet") != std::string::npos;
-    hasFedPets |= IslandGame::User().dooberingData.lastGranted > 0;
+    const auto lastRewardForFeeding = IslandGame::User().dooberingData.lastGranted;  // 0 before the first one
+    hasFedPets |= lastRewardForFeeding > 0;
     hasOpenedChest |= IslandGame::Upgrades().WasTreasureChestGranted();
   };
   const Debug::JourneyReport report =

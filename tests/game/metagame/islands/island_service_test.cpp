@@ -40,7 +40,7 @@ class IslandLifeTest : public testing::Test, public IslandGame {
     return Screens().PopupCount() > 0 && Screens().GetTopUIContainer()->Class().name == "ImageToaster";
   }
   /// Opens a dialog, and closes it by its button. Then the island must take taps again.
-  testing::AssertionResult DialogCanBeClosed() {
+  testing::AssertionResult OpenAndCloseDialog() {
     Screens().GetUIContainer<QIV::ConfirmUI>().Show("Notice", "Text");
     if (auto closed = Tap("Dialog/Confirm"); !closed) return closed;
     return IslandTakesTapsAgain();
@@ -218,7 +218,8 @@ TEST_F(IslandLifeTest, AnIslandWithoutColoursOpensNoPickerAndKeepsItsButtons) {
       << "a long press must show the bar that fills";
   Play(1);
   Engine::Input::Take({Engine::InputEvent::Kind::TouchUp, 0, CottagePixel()});
-  EXPECT_TRUE(IslandTakesTapsAgain());
+  EXPECT_FALSE(CanTap("ColorPickerDialogView/Apply"));
+  EXPECT_TRUE(IslandTakesTapsAgain()) << "the bar must have closed";
   EXPECT_TRUE(CanTap("MetagameUI/Play"));
 }
 
@@ -259,7 +260,8 @@ TEST_F(IslandLifeTest, ASpeechBubbleThatIsActiveSaysSomethingNowAndThen) {
   bubble.Object().SetActive(true);
   const Engine::Text& words = *bubble.Object().FindInSubtree<Engine::Text>(/*inactiveToo=*/true);
   EXPECT_TRUE(Until([&] { return words.Object().Active(); }));
-  EXPECT_FALSE(words.Value().empty() || words.Value().starts_with("Pets/")) << words.Value();
+  EXPECT_NE(words.Value(), "");
+  EXPECT_FALSE(words.Value().starts_with("Pets/")) << "it must show the text, not its key " << words.Value();
 }
 
 TEST_F(IslandLifeTest, ATappedPetGivesItsCoinsOnce) {
@@ -318,7 +320,7 @@ TEST_F(IslandLifeTest, ADialogThatOpensWhilePetsAreFedCanBeClosedAndThePetsCanBe
     Island().FeedPets();
     EXPECT_TRUE(Island().PetFeedingSpawnPoint()) << "a pet must be fed now";
     Play(c.secondsAfterStart);
-    ASSERT_TRUE(DialogCanBeClosed());
+    ASSERT_TRUE(OpenAndCloseDialog());
     EXPECT_FALSE(Island().PetFeedingSpawnPoint()) << "the dialog must have ended the feeding";
   }
   Island().FeedPets();
@@ -330,7 +332,7 @@ TEST_F(IslandLifeTest, ADialogThatOpensAboveTheToasterOfANewBuildingCanBeClosed)
   ASSERT_TRUE(AwaitCamera(State::OnTarget));
   ASSERT_TRUE(AwaitCamera(State::Idle));
   ASSERT_TRUE(IsToasterOnTop());
-  EXPECT_TRUE(DialogCanBeClosed());
+  EXPECT_TRUE(OpenAndCloseDialog());
 }
 
 // Opens each popup at different times: 0, 0.1, 0.2 … seconds after the upgrade was bought, until the camera
@@ -508,8 +510,9 @@ TEST_F(IslandLifeTest, LeavingTheIslandClosesTheToasterAboutANewBuilding) {
   BuyUpgrade("major1", /*isMajor=*/true);
   ASSERT_TRUE(AwaitCamera(State::AnimatingOut));
   ASSERT_TRUE(IsToasterOnTop());
-  Metagame().ReloadIsland();
-  EXPECT_TRUE(Until([] { return Metagame().IsAtRest(); }, 20)) << "the island must not wait for a tap";
+  Metagame().ReloadIsland();  // leaves the island, and comes back
+  EXPECT_TRUE(Until([] { return Metagame().IsAtRest(); }, 20))
+      << "the toaster must not stay open, where it would wait for a tap";
 }
 
 }  // namespace

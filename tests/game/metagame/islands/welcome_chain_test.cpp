@@ -42,9 +42,11 @@ enum Due {
 
 constexpr int currentVersion = QIV::BuildInfo::VersionRawNumber;
 
-/// Adds a reward through the backend, where it waits to be claimed.
+constexpr const char* themeOfPendingReward = "UFO";
+
+/// Adds a challenge's reward through the backend, where it waits to be claimed.
 void AddPendingReward(ScreensGame& game) {
-  const std::string id = "tutorial:UFO";
+  const std::string id = std::string("tutorial:") + themeOfPendingReward;
   RewardService::Instance().AddReward(
       {.Id = id,
        .ItemId = "DailyChallengeTutorialReward",
@@ -151,7 +153,9 @@ TEST(WelcomeChain, ShowsOnlyTheFirstPopupThatIsDue) {
     if (opensPopup) RunWelcomeChain(game);  // must not open a second one
     ASSERT_TRUE(game.Until([] { return !Vexo::LoadingScreen::IsSpinnerActive(); }, 5));
 
-    EXPECT_EQ(events.endsShown > 0 ? endOfChallenge : Shown(game), c.shown);
+    // No real popup opens for the end of a challenge: the test's events only count it.
+    const bool showsEndOfChallenge = events.endsShown > 0;
+    EXPECT_EQ(showsEndOfChallenge ? endOfChallenge : Shown(game), c.shown);
     EXPECT_LE(game.Screens().PopupCount(), 1);
     EXPECT_LE(events.endsShown, 1);
     if (c.level == beginner) {
@@ -181,7 +185,7 @@ TEST(WelcomeChain, ShowsTheNextPopupWhenThePreviousOneCloses) {
   }
 
   EXPECT_FALSE(RewardService::Instance().HasPendingRewards());
-  EXPECT_EQ(events.rewardTheme, "UFO") << "the reward must be shown in its challenge's theme";
+  EXPECT_EQ(events.rewardTheme, themeOfPendingReward) << "the reward must be shown in its challenge's theme";
   EXPECT_EQ(game.CoinsOnBackend(), game.User().Coins.Value());
 }
 

@@ -161,7 +161,7 @@ class PowerUpGame : public AccountGame {
   }
 
   /// Closes the pre-game screen with the back key, and opens it again.
-  testing::AssertionResult ReopenPreGame() {
+  testing::AssertionResult ClosePreGameWithBackKeyAndReopenIt() {
     ServiceLocator::GetUIService()->BackButtonPressed();
     if (auto closed = Until([] { return CanTap("MetagameUI/Play"); }, 2); !closed) return closed;
     if (auto isFree = Until([] { return !ServiceLocator::GetInputService()->IsPaused(); }, 2); !isFree)
@@ -308,8 +308,8 @@ TEST(PowerUps, WhenALevelEndsAnArmedOneIsUsedUpAndAGiftThatWaitsIsLost) {
   ASSERT_TRUE(game.Tap("Fireball/Button"));
   game.Level().OnPetPowerUpIsRequired().CallListeners(ItemType::PowerUpClusterBomb);  // the pet's gift
   ASSERT_TRUE(game.LoseLevelAndRetry());
-  EXPECT_FALSE(game.PowerUpIsArmed());
-  ASSERT_TRUE(game.Shoot());
+  EXPECT_FALSE(game.PowerUpIsArmed()) << "neither the fireball nor the gift may be left for the next try";
+  ASSERT_TRUE(game.Shoot());  // must not use up the second fireball
   EXPECT_EQ(game.OwnedOnBackend(ItemType::PowerUpFireball), 1);
 }
 
@@ -359,6 +359,7 @@ TEST(BoostsAndPowerUps, AreLockedBeforeTheirTutorialAndFreeDuringIt) {
 
   ASSERT_TRUE(game.EnterLevelAndAwaitGifts());
   EXPECT_FALSE(game.CanTap("ClusterBomb/Button"));
+  // In the level of its tutorial, a power-up stays free even after the shot that ends the tutorial.
   for (const bool isFirstUse : {true, false}) {
     ASSERT_TRUE(game.AwaitReadyLauncher());
     ASSERT_TRUE(game.Tap("Fireball/Button"));
@@ -431,7 +432,8 @@ TEST(BoostsAndPowerUps, AreNotFreeInEventLevelsEvenDuringTheirTutorial) {
     game.OpenPreGameOfEvent(mode);
     ASSERT_TRUE(game.Tap("Boost2/Button"));
     ASSERT_TRUE(game.EnterLevelAndAwaitGifts());
-    EXPECT_FALSE(game.CanTap("ClusterBomb/Button")) << "it must be locked here until its tutorial is over";
+    EXPECT_FALSE(game.CanTap("ClusterBomb/Button"))
+        << "its tutorial gives free ones, but not here, so it must stay locked until the tutorial is over";
     ASSERT_TRUE(game.Shoot());
     EXPECT_EQ(game.Owned(boost2), owned - 1) << "the level must use up the player's own boost";
   }
@@ -747,7 +749,7 @@ TEST(PreGameUI, ClosesWithTheBackKeyAndReopeningItLeaksNoListeners) {
   ASSERT_TRUE(game.LeaveAndOpenPreGame());
   const auto listeners = [] { return InventoryService::Instance().OnInventoryUpdated.ListenerCount(); };
   const int before = listeners();
-  for (int i = 0; i < 100; ++i) ASSERT_TRUE(game.ReopenPreGame());
+  for (int i = 0; i < 100; ++i) ASSERT_TRUE(game.ClosePreGameWithBackKeyAndReopenIt());
   EXPECT_EQ(listeners(), before);
 }
 
@@ -755,7 +757,7 @@ TEST(PreGameUI, ADoubleTapOnPlayOrRetryTakesOnlyOneLife) {
   PowerUpGame game;
   ASSERT_TRUE(game.StartAtLevel(18));
   ASSERT_TRUE(game.LeaveAndOpenPreGame());
-  ASSERT_TRUE(game.ReopenPreGame());  // must not make Play start the level twice, either
+  ASSERT_TRUE(game.ClosePreGameWithBackKeyAndReopenIt());  // must not make Play start the level twice, either
   const int lives = game.Lives();
 
   game.DoubleTap("PreGameUI/Play");
@@ -1054,9 +1056,9 @@ TEST(GameplayPet, IsExhaustedOnlyForTheDayOnWhichItBroughtItsBubbles) {
   // The pet has brought its bubbles before midnight, and the first shot comes after it.
   Engine::Clock::Skip(static_cast<double>(day - Vexo::DateUtilities::GetCurrentLocalTimestamp() % day));
   ASSERT_TRUE(game.Shoot());
-  EXPECT_FALSE(game.User().exhaustedPets.pets.empty());
-  game.User().CheckPetRefresh();
-  EXPECT_TRUE(game.User().exhaustedPets.pets.empty());
+  EXPECT_FALSE(game.User().exhaustedPets.pets.empty()) << "the first shot must exhaust the pet, even now";
+  game.User().CheckPetRefresh();  // as before the next level
+  EXPECT_TRUE(game.User().exhaustedPets.pets.empty()) << "the pet must recover, as its day is over";
 }
 
 TEST(GameplayPet, StaysExhaustedIfTheNextLevelIsLeftAtOnce) {

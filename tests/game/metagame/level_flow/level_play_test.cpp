@@ -288,7 +288,8 @@ TEST(LevelPlay, ReturnsALifeEvenWhileItsLossIsStillBeingSent) {
   ASSERT_TRUE(game.Start());
   game.SetOnline(false);
   ASSERT_TRUE(game.EnterLevel());  // takes a life, which the backend doesn't hear of yet
-  // The backend ignores a number of lives that is more than a minute older than its own.
+  // The returned life is sent with the time of its loss, which is then two minutes ago. The backend ignores a
+  // number of lives that is more than a minute older than its own.
   Engine::App::SimulateBackground(120);
 
   Platform::Faults::Of(Platform::Service::Backend).SetDelay(1);

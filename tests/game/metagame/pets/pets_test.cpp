@@ -108,6 +108,8 @@ TEST_F(Pets, PoolsKeepTheTableThatTheyGetFirst) {
   EXPECT_FALSE(otherPools.Spawn(PetId{1}));
 }
 
+// A parameter is a trigger, which starts a motion that ends by itself, or a switch (bool), whose motion lasts
+// until it is off. A few motions last until another parameter ends them.
 TEST_F(Pets, EachParameterLeadsToItsMotionAndBackToIdle) {
   using enum AnimationParameter;
   const struct {
@@ -146,8 +148,10 @@ TEST_F(Pets, EachParameterLeadsToItsMotionAndBackToIdle) {
     world.Play(0.2, 0.1);
     EXPECT_EQ(StateOf(pet), c.state);
     world.Play(4, 0.1);
-    const bool endsByItself = Parameters::IsTrigger(c.start) && c.end == none;  // the others are ended below
+    const bool endsByItself = Parameters::IsTrigger(c.start) && c.end == none;
     EXPECT_EQ(StateOf(pet) == "Idle", endsByItself);
+
+    // Ends the other motions.
     if (Parameters::IsBool(c.start)) machine.Set(Parameters::ToGCFreeString(c.start), false);
     Parameters::TriggerAnimation(c.end, machine);
     world.Play(3, 0.1);

@@ -177,7 +177,8 @@ TEST_P(ChallengeTimeJump, IntoTheNextChallengeLeadsBackToTheIslandFromAnyScreen)
 
     EXPECT_NE(game.Record().Id, ended);
     EXPECT_TRUE(game.Challenge().IsAbleToPlay());
-    EXPECT_FALSE(game.Challenge().IsIntroductionDue());
+    EXPECT_FALSE(game.Challenge().IsIntroductionDue())
+        << "the way back to the island must have led through the new challenge's introduction";
     EXPECT_EQ(game.Record().LevelIndex, 0);
     EXPECT_EQ(game.GemsOnBackend(), gems);
     EXPECT_EQ(game.User().Gems.Value(), gems);
@@ -185,9 +186,10 @@ TEST_P(ChallengeTimeJump, IntoTheNextChallengeLeadsBackToTheIslandFromAnyScreen)
   EXPECT_EQ(game.Errors(), std::vector<std::string>{});
 }
 
-TEST(ChallengeDays, ProgressSurvivesARestartAndContinuesOnASecondDevice) {
+TEST(ChallengeDays, WonLevelsAndADefeatAreKnownAfterARestartAndOnASecondDevice) {
   ChallengeDays game;
   ASSERT_TRUE(game.BeginChallenges());
+  // Some challenges have only one theme. This test wins the first theme, and needs levels after that.
   while (game.Challenge().DailyChallenge()->TotalThemes < 2) {
     game.SkipToNextChallenge(/*inBackground=*/true);
     ASSERT_TRUE(game.ReturnToIsland());
@@ -198,12 +200,12 @@ TEST(ChallengeDays, ProgressSurvivesARestartAndContinuesOnASecondDevice) {
 
   ASSERT_TRUE(game.Start() && game.ReturnToIsland());
   const int gems = game.User().Gems.Value() + game.GemsOfTheme();
-  // The first theme has 5 levels.
-  ASSERT_TRUE(game.WinLevels(5) && game.ReturnToIsland());
-  ASSERT_TRUE(game.WinLevels(2) && game.EmptyQueue());
+  constexpr int levelsOfFirstTheme = 5, levelsAfterThat = 2;
+  ASSERT_TRUE(game.WinLevels(levelsOfFirstTheme) && game.ReturnToIsland());
+  ASSERT_TRUE(game.WinLevels(levelsAfterThat) && game.EmptyQueue());
   const std::string reached = game.Record().ToString();
   const auto theme = game.Challenge().CurrentThemeId();
-  EXPECT_EQ(game.Challenge().CurrentLevelIndex(), 7);
+  EXPECT_EQ(game.Challenge().CurrentLevelIndex(), levelsOfFirstTheme + levelsAfterThat);
 
   for (const char* device : {"player", "tablet"}) {
     SCOPED_TRACE(device);
@@ -213,31 +215,33 @@ TEST(ChallengeDays, ProgressSurvivesARestartAndContinuesOnASecondDevice) {
     EXPECT_EQ(game.Challenge().CurrentThemeId(), theme);
     EXPECT_EQ(game.User().Gems.Value(), gems);
   }
-  // Giving up a level ends the challenge, even after a restart.
+  // The player gives up a level on the tablet, which ends the challenge. The first device must hear of it.
   ASSERT_TRUE(game.EnterChallengeLevel() && game.AskToQuit() && game.ReturnToIsland() && game.EmptyQueue());
-  ASSERT_TRUE(game.Start() && game.ReturnToIsland());
+  ASSERT_TRUE(game.Start("player") && game.ReturnToIsland());
   EXPECT_TRUE(game.Record().Failed);
   EXPECT_FALSE(game.CanTap("MetagameUI/Challenge"));
   EXPECT_EQ(game.Errors(), std::vector<std::string>{});
 }
 
-TEST(ChallengeDays, AWrongDeviceClockDoesNotLoseTheChallengesProgress) {
+TEST(ChallengeDays, ProgressThatAWrongDeviceClockHidesIsBackOnceTheGameIsOnline) {
   ChallengeDays game;
   ASSERT_TRUE(game.BeginChallenges());
   game.SkipToNextChallenge(/*inBackground=*/true);
   ASSERT_TRUE(game.ReturnToIsland() && game.WinLevels(1) && game.ReturnToIsland() && game.EmptyQueue());
-  const std::string today = game.Record().ToString();
+  const std::string wonOneLevel = game.Record().ToString();
 
   game.Launch();
   game.SetOnline(false);
   // The device's clock is a day and a half ahead, and the game can't ask for the correct time.
   // It was switched on a second ago, so that its uptime can't tell the correct time either.
-  const auto sinceBoot = 1000 - Engine::Clock::TrueUtcMilliseconds();
-  Engine::Clock::SetDeviceError(std::llround(1.5 * game.day * 1000), sinceBoot);
+  const auto clockError = std::llround(1.5 * game.day * 1000);  // in milliseconds, as all here
+  const auto uptimeError = 1000 - Engine::Clock::TrueUtcMilliseconds();
+  Engine::Clock::SetDeviceError(clockError, uptimeError);
   ASSERT_TRUE(game.Load() && game.ReturnToIsland());
-  ASSERT_NE(game.Record().ToString(), today) << "offline, the game must believe the device's clock";
+  ASSERT_NE(game.Record().ToString(), wonOneLevel) << "offline, the game must believe the device's clock";
   game.SetOnline(true);  // the backend's calendar comes before the correct time
-  EXPECT_TRUE(game.Until([&] { return game.Record().ToString() == today; }, 100)) << game.Record().ToString();
+  EXPECT_TRUE(game.Until([&] { return game.Record().ToString() == wonOneLevel; }, 100))
+      << game.Record().ToString();
 }
 
 /// Sets the time zone until it is destroyed.

@@ -50,22 +50,29 @@ TEST(ChallengeOverview, ItsStateTellsWhatHasChangedSinceThePlayerLastLooked) {
   const Game::Overview::Snapshot lastSeen{DailyChallengeVO{.Id = "a"},
                                           DailyChallengePlayerVO{.LevelIndex = 2, .ThemeIndex = 1}};
   const struct {
+    const char* name;
     const char* runningId;  // null: no challenge runs any more
     DailyChallengePlayerVO now;
     OverviewState state;
   } cases[] = {
-      {nullptr, {.LevelIndex = 3, .ThemeIndex = 1}, OverviewState::IsOver},
-      {"b", {.LevelIndex = 3, .ThemeIndex = 1, .Failed = true}, OverviewState::IsOver},
-      {"a", {.ThemeIndex = 2, .Failed = true}, OverviewState::Failed},
-      {"a", {.LevelIndex = 3, .ThemeIndex = 2, .Completed = true}, OverviewState::Finished},
-      {"a", {.LevelIndex = 3, .ThemeIndex = 1, .Completed = true}, OverviewState::Completed},
-      {"a", {.LevelIndex = 3, .ThemeIndex = 1}, OverviewState::StepFinished},
-      {"a", {.LevelIndex = 2, .ThemeIndex = 1}, OverviewState::Default},
+      {"the challenge has ended", nullptr, {.LevelIndex = 3, .ThemeIndex = 1}, OverviewState::IsOver},
+      {"another challenge has begun",
+       "b",
+       {.LevelIndex = 3, .ThemeIndex = 1, .Failed = true},
+       OverviewState::IsOver},
+      {"a level is lost", "a", {.ThemeIndex = 2, .Failed = true}, OverviewState::Failed},
+      {"a theme is won", "a", {.LevelIndex = 3, .ThemeIndex = 2, .Completed = true}, OverviewState::Finished},
+      {"the last theme is won",
+       "a",
+       {.LevelIndex = 3, .ThemeIndex = 1, .Completed = true},
+       OverviewState::Completed},
+      {"a level is won", "a", {.LevelIndex = 3, .ThemeIndex = 1}, OverviewState::StepFinished},
+      {"nothing has changed", "a", {.LevelIndex = 2, .ThemeIndex = 1}, OverviewState::Default},
   };
   for (const auto& c : cases) {
     Game::Overview::Snapshot current{std::nullopt, c.now};
     if (c.runningId) current.challenge = DailyChallengeVO{.Id = c.runningId};
-    EXPECT_EQ(Game::Overview::DetermineState(lastSeen, current), c.state) << c.now.ToString();
+    EXPECT_EQ(Game::Overview::DetermineState(lastSeen, current), c.state) << c.name;
   }
 }
 
@@ -505,7 +512,7 @@ TEST(ChallengeThemes, HaveAllTheirContentsAndTerms) {
     for (const std::string& language : Engine::Terms::Languages()) {
       Engine::Terms::SetLanguage(language, /*code=*/"", /*remember=*/false);
       EXPECT_TRUE(Engine::Terms::Get(theme->LocalizationPrefix() + "/welcome_body").starts_with("{0}"))
-          << language << ": must begin with {0}, which becomes \"Your pet\" without a pet";
+          << language << ": must begin with {0}, as this may become \"Your pet\", with a capital letter";
     }
   }
 }

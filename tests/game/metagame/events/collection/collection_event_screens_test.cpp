@@ -40,8 +40,8 @@ std::string_view LastMusic() {
   return last;
 }
 
-/// Expects that each label of the top screen that has a term shows its text.
-void ExpectTermsOfTopScreen() {
+/// Expects that no label of the top screen shows nothing, or a term's key, in place of the term's text.
+void ExpectTranslatedTextsOnTopScreen() {
   std::vector<Engine::Text*> labels;
   ScreensGame::Screens().GetTopUIContainer()->Object().FindAllInSubtree(labels);
   for (const Engine::Text* label : labels)
@@ -68,17 +68,17 @@ TEST(CollectionEventScreens, ShowThePicturesOfEachThemeAndCloseByTheirButtons) {
       ASSERT_TRUE(game.Tap(step.opener));
       ASSERT_TRUE(game.Shows("CollectionEvent" + step.screen));
       EXPECT_EQ(SpriteAt(step.screen + "/Ribbon"), "events/" + folder + "/ribbon");
-      ExpectTermsOfTopScreen();
+      ExpectTranslatedTextsOnTopScreen();
       ASSERT_TRUE(game.Tap(step.screen + '/' + step.closer));
       ASSERT_TRUE(game.Shows("CollectionEventMainUI"));
       ASSERT_TRUE(game.CounterFinishes());
     }
-    ExpectTermsOfTopScreen();
+    ExpectTranslatedTextsOnTopScreen();
     ASSERT_TRUE(game.Tap("MainUI/Play"));
     EXPECT_EQ(SpriteAt("PreGameUI/Event/Paper"), "events/" + folder + "/panel");
     ASSERT_TRUE(game.Tap("PreGameUI/Play"));
     ASSERT_TRUE(game.Shows("CollectionEventFTUEView"));
-    ExpectTermsOfTopScreen();
+    ExpectTranslatedTextsOnTopScreen();
     for (const char* close : {"FTUEView/Close", "PreGameUI/Close", "MainUI/Close"})
       ASSERT_TRUE(game.Tap(close));
     ASSERT_TRUE(game.ReturnsToIslandScreen());
@@ -129,7 +129,8 @@ TEST(CollectionEventScreens, UnlockARewardAsSoonAsTheCounterReachesItsCost) {
   ASSERT_TRUE(game.Until([&] { return RewardStates() == "claimable locked locked locked"; }));
   const int countAtUnlock = std::stoi(CountShown());
   EXPECT_GE(countAtUnlock, game.itemsForFirstReward);
-  EXPECT_LT(countAtUnlock, 28) << "the reward must not wait for the last items";
+  constexpr int countBeforeLastItem = 14 * 2;  // 15 items fly in; each adds 2, and the last one the rest
+  EXPECT_LT(countAtUnlock, countBeforeLastItem) << "the reward must not wait for the last items";
   ASSERT_TRUE(game.CounterFinishes());
   EXPECT_EQ(std::ranges::count(Engine::Audio::Fired(), "PetGiftAppear"), 1)
       << "the reward's sound must play once";
@@ -174,7 +175,7 @@ TEST(CollectionEventScreens, LetThePlayerClaimARewardAfterAnAttemptOffline) {
 
 TEST(CollectionEventScreens, GiveEachRewardOnceInEachEventEvenIfTheNextOneHasTheSameTheme) {
   EventScreensGame game;
-  game.LaunchWithEvent();
+  game.LaunchWithEvent("Donut");  // again in each week
   ASSERT_TRUE(game.ArriveInEvent());
   for (int week = 0; week < 2; ++week) {
     SCOPED_TRACE(week);
@@ -189,7 +190,8 @@ TEST(CollectionEventScreens, GiveEachRewardOnceInEachEventEvenIfTheNextOneHasThe
     const int coins = game.User().Coins;
     ASSERT_TRUE(game.Tap("MainUI/Claim"));
     ASSERT_TRUE(game.Tap("CollectionEventRewardUI/Claim"));
-    ASSERT_TRUE(game.Until([] { return RewardStates() == "claimed locked locked locked"; }, 1));
+    ASSERT_TRUE(game.Until([] { return RewardStates() == "claimed locked locked locked"; }, 1))
+        << "the reward must be given in this week, too, and then not again";
     EXPECT_EQ(game.User().Coins, coins + game.Event().GetRewards()[0].Reward.amount);
 
     // The event ends while its screen is open. The next one begins four days later.
@@ -570,9 +572,9 @@ TEST(CollectionEventScreens, AreNotIntroducedToAPlayerWhoHasAlreadyOpenedThem) {
   }
 }
 
-TEST(CollectionEventScreens, TheOffersButtonShowsWhatTheThemeCollects) {
+TEST(CollectionEventScreens, TheOffersButtonShowsTheItemThatPlayersCollectInThisTheme) {
   EventScreensGame game;
-  game.LaunchWithEvent();
+  game.LaunchWithEvent("Donut");
   ASSERT_TRUE(game.ArriveInEvent());
   QIV::PromotionBundleData offer;
   offer.itemIdInCatalogue = "EventOffer";
@@ -582,7 +584,8 @@ TEST(CollectionEventScreens, TheOffersButtonShowsWhatTheThemeCollects) {
   offer.AfterRead();
   game.User().PromotionData.currentRunningPromotions = {offer};
   game.User().OnPromotionsUpdate.CallListeners();
-  EXPECT_EQ(SpriteAt("EventOffer/Icon"), "events/donut/find");
+  constexpr const char* itemToCollect = "events/donut/find";
+  EXPECT_EQ(SpriteAt("EventOffer/Icon"), itemToCollect);
 }
 
 }  // namespace

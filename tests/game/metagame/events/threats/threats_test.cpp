@@ -112,19 +112,22 @@ class ThreatsTest : public testing::Test, public ChallengeScreensGame {
       return Metagame().Activated();
     });
   }
+  /// Returns the pet that the challenge has chosen for its threats to take away.
+  static PetId ChosenPet() { return Challenges().PlayerData()->AffectedPetId; }
   static bool CameraIsTurned() { return Cameras().MetagameCamera()->Get<CameraLookAtTarget>()->Active(); }
 
   PetId otherPet = PetId::None, threatenedPet = PetId::None;
 };
 
-// The challenge has two themes: first gulls come to the island, and then moles.
+// The challenge has two themes: first gulls come to the island, and then moles. Each time, they take one pet
+// away from its place.
 TEST_F(ThreatsTest, ComeWithTheirThemeAndLeaveWhenItIsCompletedOrLost) {
   EXPECT_EQ(ThreatOnIsland(), noTheme);
   Metagame().MetagameReadyForInteraction();
   ASSERT_TRUE(CloseToaster()) << "a toaster must introduce the gulls";
   ASSERT_TRUE(AwaitCamera(State::OnTarget));
   EXPECT_EQ(ThreatOnIsland(), gulls);
-  EXPECT_EQ(PetsAwayFromTheirPlaces(), std::vector{Challenges().PlayerData()->AffectedPetId});
+  EXPECT_EQ(PetsAwayFromTheirPlaces(), std::vector{ChosenPet()});
   EXPECT_FALSE(Challenges().PlayerData()->IsCurrentThemeIntroductionDone());
   ASSERT_TRUE(AwaitCamera(State::Idle));
   EXPECT_TRUE(Challenges().PlayerData()->IsCurrentThemeIntroductionDone());
@@ -139,7 +142,8 @@ TEST_F(ThreatsTest, ComeWithTheirThemeAndLeaveWhenItIsCompletedOrLost) {
   EXPECT_EQ(ThreatOnIsland(), gulls);
   ASSERT_TRUE(AwaitCamera(State::Idle));
   EXPECT_EQ(ThreatsInSight(), 0);
-  EXPECT_FALSE(Challenges().OldDailyChallenge()) << "the gulls must leave only once";
+  EXPECT_FALSE(Challenges().OldDailyChallenge())
+      << "no old theme may be left whose threats would leave again";
   ASSERT_TRUE(CloseToaster()) << "a toaster must say that the theme is completed";
   EXPECT_EQ(ThreatOnIsland(), moles);
   Play(3);
@@ -150,7 +154,7 @@ TEST_F(ThreatsTest, ComeWithTheirThemeAndLeaveWhenItIsCompletedOrLost) {
   ASSERT_TRUE(AwaitCamera(State::Idle));
   EXPECT_EQ(ThreatsInSight(), allThreats);
   EXPECT_EQ(Challenges().PlayerData()->IntroductionDoneIndex, int(moles));
-  EXPECT_EQ(PetsAwayFromTheirPlaces(), std::vector{Challenges().PlayerData()->AffectedPetId});
+  EXPECT_EQ(PetsAwayFromTheirPlaces(), std::vector{ChosenPet()});
 
   ASSERT_TRUE(Tap("Welcome/Continue"));
   ASSERT_TRUE(Tap("Overview/Close"));
@@ -218,6 +222,7 @@ TEST_F(ThreatsTest, TheThreatenedPetIsNotFed) {
   }
 }
 
+// A pet that is threatened can't be fed. Here it is the only one on its island.
 TEST_F(ThreatsTest, IfNoOtherPetLivesHereTheFeedButtonLeadsToAnEarlierIsland) {
   SetOnline(true);
   Upgrades().UnlockIsland(1);
@@ -227,7 +232,7 @@ TEST_F(ThreatsTest, IfNoOtherPetLivesHereTheFeedButtonLeadsToAnEarlierIsland) {
   const PetId alone = BuyPet();
   ASSERT_TRUE(ReloadAndAwaitIsland());
   Activate(/*activated=*/true);  // again, as the backend's own calendar has replaced it
-  ImportProgress({.theme = moles, .lastIntroducedTheme = moles, .island = 1, .pet = alone});
+  ImportProgress({.theme = moles, .lastIntroducedTheme = moles, .island = 1, .pet = alone});  // threatens it
   ASSERT_TRUE(IslandTakesTapsAgain());
   ASSERT_EQ(Island().Pets().size(), 1u);
   ASSERT_EQ(Threats().ThreatenedPet(), alone);
@@ -267,7 +272,8 @@ constexpr const char* islandWithOwnSpot = R"(
 Island +DailyChallengeThreatController spawnpointsRoot=.
   Spot +DailyChallengeThreatSpawner)";
 
-TEST_F(ThreatsTest, UseTheIslandsOwnSpotsIfTheirThemeHasNoSpawnPoints) {
+// The island has no spawn points for any theme, only a spot of its own.
+TEST_F(ThreatsTest, ComeOnceToTheSpotOfAnIslandWithoutSpawnPointsAndCanHideThere) {
   auto& island = Engine::World::Current().Place(Engine::BuildTemplate({"Island.tree", islandWithOwnSpot}));
   const auto& threats = island.Child("Spot")->Children();
   ImportProgress({.lastIntroducedTheme = gulls});
@@ -277,7 +283,7 @@ TEST_F(ThreatsTest, UseTheIslandsOwnSpotsIfTheirThemeHasNoSpawnPoints) {
   island.SetActive(true);
   EXPECT_EQ(threats.size(), 1u) << "no second threat may come after a level";
 
-  island.Get<DailyChallengeThreatController>()->SetThreatVisibility(false);
+  island.Get<DailyChallengeThreatController>()->SetThreatVisibility(false);  // as while something is built
   Play(5);
   EXPECT_FALSE(threats[0]->Child("Body")->Active());
 }
@@ -300,10 +306,10 @@ Island
     spawnpointTemplates
       - themeId=Gulls spawnPointsTemplate=WithoutSpawnPoints)"}));
   ImportProgress({.lastIntroducedTheme = gulls});  // the gulls were introduced, so they are there at once
-  island.SetActive(false);
+  island.SetActive(false);                         // as during a level
   island.SetActive(true);
   EXPECT_EQ(island.Children().size(), 1u) << "the theme's content must be there once";
-  ImportProgress({.lastIntroducedTheme = gulls, .failed = true});
+  ImportProgress({.lastIntroducedTheme = gulls, .failed = true});  // a lost level ends the challenge
   EXPECT_EQ(island.Children().size(), 0u);
 }
 
@@ -319,12 +325,13 @@ TEST_F(ThreatsTest, ReleaseTheCameraIfTheChallengeEndsWhileTheyAreShown) {
 }
 
 // To introduce threats, a speaker announces them, and then the camera flies to them.
-TEST_F(ThreatsTest, AreIntroducedAgainIfTheCamerasFlightToThemWasCancelled) {
-  Threats().TriggerContent();
+TEST_F(ThreatsTest, HideUntilTheNextIntroductionIfTheCamerasFlightToThemWasCancelled) {
+  Threats().TriggerContent();  // begins the flight
   ASSERT_TRUE(AwaitCamera(State::OnTarget));
   Cameras().CancelFlight();
   EXPECT_FALSE(CameraIsTurned());
-  EXPECT_FALSE(Challenges().PlayerData()->IsCurrentThemeIntroductionDone());
+  EXPECT_FALSE(Challenges().PlayerData()->IsCurrentThemeIntroductionDone())
+      << "another introduction must follow";
 
   for (const bool wereAnnounced : {false, true}) {
     Challenges().SetIsIntroDialogDone(wereAnnounced);
@@ -337,26 +344,30 @@ TEST_F(ThreatsTest, AreIntroducedAgainIfTheCamerasFlightToThemWasCancelled) {
   }
 }
 
+// When threats arrive, they also take a pet away from its place.
 TEST_F(ThreatsTest, DoNotArriveWhileTheCameraIsElsewhere) {
-  Island().FeedPets();
+  Island().FeedPets();  // the camera flies to a pet
   ASSERT_TRUE(AwaitCamera(State::OnTarget));
-  Threats().TriggerContent();
+  Threats().TriggerContent();  // tries to introduce the threats
   Play(3);
   EXPECT_EQ(ThreatsInSight(), 0);
   EXPECT_EQ(PetsAwayFromTheirPlaces(), std::vector<PetId>());
+
   Cameras().CancelFlight();
-  Threats().TriggerContent();
+  Threats().TriggerContent();  // now the camera is free to fly to the threats
   ASSERT_TRUE(AwaitCamera(State::Idle));
   EXPECT_EQ(ThreatsInSight(), allThreats);
 }
 
 TEST_F(ThreatsTest, ArriveWithoutAnIntroductionIfAnotherDeviceHasAlreadyShownIt) {
-  // On this device, the player has just beaten the gulls, and will see them leave.
+  // On this device, the player has beaten the gulls, so that the moles are next. But first the player must
+  // see the gulls leave: until then, the old challenge is the one with the gulls.
   ImportProgress({.theme = gulls, .lastIntroducedTheme = gulls});
   const auto challengeWithGulls = Challenges().DailyChallenge();
   ImportProgress({.theme = moles, .lastIntroducedTheme = gulls});
   Challenges().SetOldDailyChallenge(challengeWithGulls);
-  // Another device has introduced the moles meanwhile.
+
+  // Meanwhile, another device has shown the introduction of the moles.
   ImportProgress({.theme = moles, .lastIntroducedTheme = moles});
 
   Threats().TriggerContent();  // shows how the gulls leave
@@ -370,15 +381,17 @@ TEST_F(ThreatsTest, ArriveWithoutAnIntroductionIfAnotherDeviceHasAlreadyShownIt)
 }
 
 TEST_F(ThreatsTest, OfAnotherIslandAreIntroducedWithoutACameraFlight) {
-  // The gulls were beaten here, and the moles are on the next island.
+  // The player has beaten the gulls, but hasn't seen them leave. The moles come next, to another island.
   const auto challengeWithGulls = Challenges().DailyChallenge();
   ImportProgress({.theme = moles, .lastIntroducedTheme = gulls, .island = 1});
   Challenges().SetOldDailyChallenge(challengeWithGulls);
-  Threats().TriggerContent();
-  EXPECT_FALSE(Challenges().OldDailyChallenge()) << "the completed theme must be done with";
+
+  Threats().TriggerContent();  // lets the gulls leave
+  EXPECT_FALSE(Challenges().OldDailyChallenge()) << "the gulls must have left";
   EXPECT_NE(dynamic_cast<Vexo::FTUE::ImageToaster*>(Screens().GetTopUIContainer()), nullptr)
       << "a toaster must say that the theme is completed";
-  Threats().TriggerContent();
+
+  Threats().TriggerContent();  // introduces the moles
   EXPECT_TRUE(Challenges().PlayerData()->IsCurrentThemeIntroductionDone());
   EXPECT_EQ(Cameras().AnimationState(), State::Idle);
   EXPECT_EQ(ThreatOnIsland(), noTheme);
