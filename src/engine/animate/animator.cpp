@@ -229,16 +229,16 @@ Animator::Outcome Animator::EnterState(const StateChange& change) {
   state = newState;
   enteredStateInThisStep = true;
   playback = PlaybackFrom(change.normalisedStart, machine->Nodes()[state]);
-  binding.ForgetWritten();  // so that the first pose sets all values
+  binding.WriteAllInNextPose();  // as other code may have changed some values
   if (CallBehaviours(state, [this](auto& b) { b.Enter(*this, State()); }) == AnimatorWasReset)
     return AnimatorWasReset;
-  TakeNewStartTime();
+  ApplyStartTimeSetByEnter();
   return Completed;
 }
 
 /// Called after the behaviours' Enter. To start the clip at another time, Enter calls Play for the state that
 /// is being entered. So this call of Play doesn't enter the state again.
-void Animator::TakeNewStartTime() {
+void Animator::ApplyStartTimeSetByEnter() {
   if (requested.node != state) return;
   playback = PlaybackFrom(requested.normalisedStart, machine->Nodes()[state]);
   requested = {};

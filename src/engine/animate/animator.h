@@ -80,7 +80,7 @@ class Animator : public Behaviour {
   Outcome FollowTransition(const Machine::Transition& transition);
   Outcome EnterRequestedState();
   Outcome EnterState(const StateChange& change);
-  void TakeNewStartTime();
+  void ApplyStartTimeSetByEnter();
   std::size_t EnterMachines(std::size_t node);
   Outcome LeaveState(float secondsOfBlend);
   Outcome EndBlend();

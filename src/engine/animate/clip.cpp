@@ -31,7 +31,7 @@ void CheckPath(std::string_view path, int line, const Tree& tree) {
 }
 
 /// Returns the index of x, y, z, w or of r, g, b, a; -1 for any other name.
-int PartIndex(std::string_view name) {
+int NumberIndex(std::string_view name) {
   if (name.size() != 1) return -1;
   const auto index = std::string_view("xyzwrgba").find(name[0]);
   return index == std::string_view::npos ? -1 : static_cast<int>(index % 4);
@@ -43,7 +43,7 @@ int ReadNumbers(const Clips::Value& value, const ValueType& type, std::string_vi
                 float* numbers) {
   const auto commas = std::count(text.begin(), text.end(), ',');
   const bool isColour = text.starts_with('#');
-  if (value.part != Clips::Value::wholeField || type.floatCount == 1) {  // a single number
+  if (value.numberIndex != Clips::Value::allNumbers || type.floatCount == 1) {  // a single number
     ReadValue(numbers[0], text, c);
     return 1;
   }
@@ -152,25 +152,25 @@ void Clips::UpdateLength(Clip& clip, const Tree& tree) {
 }
 
 /// Returns the index of an animated value, and adds it if it is new. `target` is a path such as
-/// Panel/Icon+Image, and `fieldAndPart` a field such as colour.a.
-std::size_t Clips::FindOrAddValue(std::string_view target, std::string_view fieldAndPart, int line,
+/// Panel/Icon+Image, and `fieldAndNumber` a field such as colour.a.
+std::size_t Clips::FindOrAddValue(std::string_view target, std::string_view fieldAndNumber, int line,
                                   const Tree& tree) {
   CheckPath(target, line, tree);
   Value value;
   const auto plus = std::min(target.find('+'), target.size());
   value.path = plus ? target.substr(0, plus) : ".";
   value.component = target.substr(std::min(plus + 1, target.size()));
-  const auto dot = std::min(fieldAndPart.find('.'), fieldAndPart.size());
-  value.field = fieldAndPart.substr(0, dot);
-  if (dot < fieldAndPart.size()) {
-    value.part = PartIndex(fieldAndPart.substr(dot + 1));
-    if (value.part < 0)
+  const auto dot = std::min(fieldAndNumber.find('.'), fieldAndNumber.size());
+  value.field = fieldAndNumber.substr(0, dot);
+  if (dot < fieldAndNumber.size()) {
+    value.numberIndex = NumberIndex(fieldAndNumber.substr(dot + 1));
+    if (value.numberIndex < 0)
       tree.Fail(line,
-                "expected one of .x, .y, .z, .w, .r, .g, .b, .a, got " + Quoted(fieldAndPart.substr(dot)));
+                "expected one of .x, .y, .z, .w, .r, .g, .b, .a, got " + Quoted(fieldAndNumber.substr(dot)));
   }
   value.line = line;
   for (std::size_t i = 0; i < values.size(); ++i)
-    if (values[i].Covers(value) && values[i].part == value.part) return i;
+    if (values[i].Covers(value) && values[i].numberIndex == value.numberIndex) return i;
   values.push_back(std::move(value));
   return values.size() - 1;
 }
@@ -255,12 +255,12 @@ void Clips::SetType(std::size_t valueIndex, const ValueType& type) {
 /// Called when the value's type is known. Throws ContentError if the type lacks the value's part, as a Vec2
 /// lacks .z.
 void Clips::FitPartToType(Value& value, const ValueType& type) const {
-  if (value.part < type.floatCount) return;
+  if (value.numberIndex < type.floatCount) return;
   if (value.field != "turn")
-    throw ContentError(Location(value.line) + value.field + " has no ." + "xyzw"[value.part]);
+    throw ContentError(Location(value.line) + value.field + " has no ." + "xyzw"[value.numberIndex]);
   // ReadTrack has taken "turn" for "turn.z", an object's angle about the z axis. But this `turn` has no
   // parts, such as that of a ParticleSystem.
-  value.part = Value::wholeField;
+  value.numberIndex = Value::allNumbers;
 }
 
 /// Converts the texts of the track's keys to numbers or, for types that can't be blended, to objects.

@@ -59,8 +59,8 @@ class Clips {
  public:
   struct Value {
     std::string path, component, field;
-    static constexpr int wholeField = -1;
-    int part = wholeField;  // or the index of one number of a vector or colour, such as 2 for .z
+    static constexpr int allNumbers = -1;
+    int numberIndex = allNumbers;  // which number of a vector or colour is animated, such as 2 for .z
     int line = 0;
     const ValueType* type = nullptr;  // null until the value is bound to an object
     bool hasLoggedMistake = false;
@@ -68,11 +68,11 @@ class Clips {
     const ClassInfo* lastClass = nullptr;
     const Field* lastField = nullptr;
     /// Which numbers of the field are animated. Only for bound values that consist of numbers.
-    int FirstNumber() const { return std::max(part, 0); }
-    int NumberCount() const { return part == wholeField ? type->floatCount : 1; }
+    int FirstNumber() const { return std::max(numberIndex, 0); }
+    int NumberCount() const { return numberIndex == allNumbers ? type->floatCount : 1; }
     bool Covers(const Value& other) const {
       return path == other.path && component == other.component && field == other.field &&
-             (part == wholeField || part == other.part);
+             (numberIndex == allNumbers || part == other.numberIndex);
     }
   };
 
@@ -93,7 +93,7 @@ class Clips {
  private:
   friend class ClipBinding;
   Clip& AddClip(const Tree::Line& line, const Tree& tree);
-  std::size_t FindOrAddValue(std::string_view target, std::string_view fieldAndPart, int line,
+  std::size_t FindOrAddValue(std::string_view target, std::string_view fieldAndNumber, int line,
                              const Tree& tree);
   static void InheritTracks(Clip& clip);
   static void UpdateLength(Clip& clip, const Tree& tree);

@@ -18,7 +18,7 @@ Behaviour* FindBehaviour(SceneObject& object, const ClassInfo* info) {
 }
 
 /// Whether content can mean this behaviour. "Panel+Image" only means an Image, but "Panel" any behaviour.
-bool IsMeant(const Behaviour& behaviour, std::string_view component) {
+bool HasClassName(const Behaviour& behaviour, std::string_view component) {
   return behaviour.Alive() && (component.empty() || behaviour.Class().name == component);
 }
 
@@ -36,7 +36,7 @@ void ReportMistake(const ContentError& mistake, const ClipBinding::Report& repor
   Log::Error(mistake.what());
 }
 
-void CopyKeepingReferences(const ValueType& type, void* to, const void* from) {
+void CopyValue(const ValueType& type, void* to, const void* from) {
   static const CopyMap noNewTargets;
   type.copy(to, from, noNewTargets);
 }
@@ -77,11 +77,11 @@ SceneObject* ClipBinding::FindObject(std::string_view path, int line) const {
 /// Finds the field that an animated value names: in the object's Rect, then in the object itself, then in its
 /// other behaviours.
 void ClipBinding::BindValue(std::size_t valueIndex, SceneObject& object) {
-  if (BindToLastField(valueIndex, object) || BindNonField(valueIndex, object)) return;
+  if (BindToLastField(valueIndex, object) || BindActiveOrMaterialValue(valueIndex, object)) return;
   const Clips::Value& value = clips->values[valueIndex];
   Behaviour* found = nullptr;  // a second behaviour with this field is a mistake
   for (auto& b : object.Behaviours()) {
-    const Field* field = IsMeant(*b, value.component) ? b->Class().FindField(value.field) : nullptr;
+    const Field* field = HasClassName(*b, value.component) ? b->Class().FindField(value.field) : nullptr;
     if (!field) continue;
     if (value.component.empty() && RectClass() && b->Class().Is(*RectClass()))
       return BindField(valueIndex, *b, b->Class(), *field);
@@ -100,7 +100,7 @@ void ClipBinding::BindValue(std::size_t valueIndex, SceneObject& object) {
 
 /// Binds a value that isn't a field: "active", or a value of the renderer's material, such as _FadeLine.
 /// Returns false for all others.
-bool ClipBinding::BindNonField(std::size_t valueIndex, SceneObject& object) {
+bool ClipBinding::BindActiveOrMaterialValue(std::size_t valueIndex, SceneObject& object) {
   const Clips::Value& value = clips->values[valueIndex];
   if (value.component.empty() && value.field == "active") {
     targets[valueIndex].kind = Kind::ObjectActive;
@@ -110,7 +110,7 @@ bool ClipBinding::BindNonField(std::size_t valueIndex, SceneObject& object) {
   }
   if (!value.field.starts_with('_')) return false;
   for (auto& b : object.Behaviours())
-    if (IsMeant(*b, value.component) && BindMaterialValue(valueIndex, *b)) return true;
+    if (HasClassName(*b, value.component) && BindMaterialValue(valueIndex, *b)) return true;
   return false;
 }
 
@@ -215,7 +215,7 @@ bool ClipBinding::WriteDiscrete(Target& target, const ValueType& type, const voi
     static_cast<Behaviour&>(*target.owner).SetEnabled(*static_cast<const bool*>(value));
     return false;
   }
-  CopyKeepingReferences(type, target.address, value);
+  CopyValue(type, target.address, value);
   return true;
 }
 
@@ -257,7 +257,7 @@ void ClipBinding::RememberForBlend() {
     if (targets[i].owner && targets[i].HasNumbers()) ReadNumbers(targets[i], i, targets[i].blendStart.data());
 }
 
-void ClipBinding::ForgetWritten() {
+void ClipBinding::WriteAllInNextPose() {
   for (auto& target : targets) target.lastWritten = nullptr;
 }
 
@@ -278,7 +278,7 @@ std::shared_ptr<void> ClipBinding::CopyDiscrete(const Target& target, const Valu
   if (target.kind == Kind::ObjectActive)  // not a field, so it has no address
     return std::make_shared<bool>(static_cast<SceneObject&>(*target.owner).ActiveSelf());
   std::shared_ptr<void> copy = type.make();
-  CopyKeepingReferences(type, copy.get(), target.address);
+  CopyValue(type, copy.get(), target.address);
   return copy;
 }
 

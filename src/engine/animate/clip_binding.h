@@ -19,7 +19,7 @@ class ClipBinding {
   void ApplyPose(const Clip& clip, float time, float blend = 1);
   void RememberForBlend();
   /// Makes the next ApplyPose write all values, even sprites, texts and flags that haven't changed.
-  void ForgetWritten();
+  void WriteAllInNextPose();
 
   /// Remembers the object's present values as its setup pose.
   void KeepSetupPose();
@@ -50,7 +50,7 @@ class ClipBinding {
   SceneObject* FindObject(std::string_view path, int line) const;
   void BindValue(std::size_t valueIndex, SceneObject& object);
   bool BindToLastField(std::size_t valueIndex, SceneObject& object);
-  bool BindNonField(std::size_t valueIndex, SceneObject& object);
+  bool BindActiveOrMaterialValue(std::size_t valueIndex, SceneObject& object);
   void BindField(std::size_t valueIndex, Tracked& owner, const ClassInfo& info, const Field& field);
   bool BindMaterialValue(std::size_t valueIndex, Behaviour& renderer);
   void SetType(std::size_t valueIndex, const ValueType& type);

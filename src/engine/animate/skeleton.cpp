@@ -56,7 +56,7 @@ float Skeleton::Play(std::string_view name, bool loop) {
   // If an event of the old clip has called this function, the old clip's Step is still running. This ends it.
   ++playCount;
   playback = {clip, loop};
-  clipBinding.ForgetWritten();  // so that the first pose sets all values
+  clipBinding.WriteAllInNextPose();  // as other code may have changed some values
   return clip->length;
 }
 

@@ -59,7 +59,8 @@ struct Options {
   int seed = -1;              // below 0: different in each run
   int width = 0, height = 0;  // 0: chosen by the engine
   double frameLength = 0;     // 0: measured, or without a window 1 / App::FrameRate()
-  std::string profile, data, script, record, show, shot, check;
+  std::string profile, data, script, record, shot, check;
+  std::string shownAlone;  // path of the only template or scene to show; empty: runs the whole program
 
   std::vector<Option> List();
   bool Windowed() const { return !headless && !offscreen; }
@@ -74,7 +75,7 @@ std::vector<Option> Options::List() {
       MakeOption("--profile", "NAME", "plays as another player, whose saved files are separate", profile),
       MakeOption("--data", "FOLDER", "saves the files of all players in this folder", data),
       {"--size", "1080x1920", "width and height of the picture in pixels", size},
-      MakeOption("--show", "PATH", "shows only this template or scene", show),
+      MakeOption("--show", "PATH", "shows only this template or scene", shownAlone),
       MakeOption("--shot", "FILE.png", "saves a picture after 90 frames, or after --frames. Opens no window",
                  shot),
       MakeOption("--offscreen", "draws without a window, as fast as possible", offscreen),
@@ -208,10 +209,10 @@ void Session::OpenScreen() {
 }
 
 void Session::OpenFirstScene() {
-  if (options.show.empty())
+  if (options.shownAlone.empty())
     LoadScene(program.firstScene);
   else
-    ShowAlone(options.show);
+    ShowAlone(options.shownAlone);
 }
 
 /// Returns the length of the next frame in seconds. If there is a window, waits until the frame is due.
@@ -230,10 +231,10 @@ void Session::TakeDevelopersKeys() {
 /// Called after ReloadContent. Restarts the game, or what else is running, with the new content.
 void Session::ShowNewContent() {
   World& world = World::Current();
-  if (!options.show.empty()) {
+  if (!options.shownAlone.empty()) {
     world.RemoveScenes();
-    world.SetActiveScene(world.AddScene(options.show));
-    ShowAlone(options.show);
+    world.SetActiveScene(world.AddScene(options.shownAlone));
+    ShowAlone(options.shownAlone);
   } else if (program.isDeveloperTool) {  // has only one scene
     LoadScene(program.firstScene);
   } else {

@@ -9,13 +9,14 @@ bool HasMovingBody(const Collider& collider) { return collider.Body() && collide
 // Whether gravity acts on the moving body.
 bool IsFalling(const Body& body) { return body.Moves() && body.GravityScale() != 0; }
 
-// Returns how far a shape moves until it touches the other one. Above `distance` if it doesn't on its way.
+// Returns how far `moving` moves until it touches `other`. The result is larger than `distance` if the shape
+// can move that far without touching `other`.
 float TouchDistance(const Shape& moving, Vec2 direction, float distance, const Shape& other) {
   if (moving.IsCircle())
     return FirstImpact(moving.centre, direction, moving.radius, other, IfOverlapping::Hit).distance;
   if (other.IsCircle())  // computes as if `other` moved towards `moving`
     return FirstImpact(other.centre, -direction, other.radius, moving, IfOverlapping::Hit).distance;
-  // FirstImpact only moves circles. So between two boxes, only the place where the movement ends counts.
+  // FirstImpact can't move boxes. So two boxes only count as touching if they overlap after the movement.
   Shape movedBox = moving;
   movedBox.centre += direction * distance;
   return movedBox.Overlaps(other) ? distance : endless;
@@ -232,6 +233,7 @@ void Mover::NotifyListeners(const Event& event) {
   if (event.kind == Kind::Bounced) {
     // Solid colliders bounce, and don't count as overlapping.
     first.NotifyListeners(&ITouchListener::Contact, second, /*whileOverlapping=*/false);
+    // A listener may have disabled one of the colliders, which then gets no more calls.
     const bool areBothEnabled = first.IsInSpace() && second.IsInSpace();
     if (areBothEnabled) second.NotifyListeners(&ITouchListener::Contact, first, /*whileOverlapping=*/false);
   }

@@ -5,7 +5,7 @@
 namespace Engine {
 
 namespace {
-constexpr float maxSortedHeight = 5;
+constexpr float maxShortHeight = 5;  // higher colliders are kept in `tallColliders`
 }  // namespace
 
 Space& Space::Current() { return State::Get<Space>(); }
@@ -75,25 +75,25 @@ void Space::PrepareStep(float farthestMove) {
 
 void Space::SortedColliders::Reset(std::size_t capacity, float farthestMove) {
   this->farthestMove = farthestMove;
-  sorted.clear();
-  sorted.reserve(capacity);  // so that later steps don't allocate
+  shortColliders.clear();
+  shortColliders.reserve(capacity);  // so that later steps don't allocate
   tallColliders.clear();
   maxHeight = 0;
 }
 
 void Space::SortedColliders::Add(const CachedCollider& cached) {
   const Box bounds = cached.shape.Bounds();
-  if (bounds.height > maxSortedHeight) {  // such as a wall: among the others, it would slow down each search
+  if (bounds.height > maxShortHeight) {  // such as a wall: among the others, it would slow down each search
     tallColliders.push_back(&cached);
   } else {
-    sorted.push_back({bounds.bottom, bounds.left, bounds.Right(), &cached});
+    shortColliders.push_back({bounds.bottom, bounds.left, bounds.Right(), &cached});
     maxHeight = std::max(maxHeight, bounds.height);
   }
 }
 
 void Space::SortedColliders::Sort() {
-  std::sort(sorted.begin(), sorted.end(),
-            [](const SortedCollider& a, const SortedCollider& b) { return a.bottom < b.bottom; });
+  std::sort(shortColliders.begin(), shortColliders.end(),
+            [](const ShortCollider& a, const ShortCollider& b) { return a.bottom < b.bottom; });
 }
 
 }  // namespace Engine

@@ -31,8 +31,8 @@ class Space {
    public:
     /// Removes all colliders. Those that are added next may move by `farthestMove` and are still found.
     void Reset(std::size_t capacity, float farthestMove);
+    /// Adds a collider at the end. Call Sort after the last one.
     void Add(const CachedCollider& cached);
-    /// Call this function after the last Add.
     void Sort();
     /// Calls `call` with all colliders on these layers that `own` could touch along `path`, and with some
     /// that are too far away.
@@ -46,20 +46,20 @@ class Space {
       const float low = box.bottom + std::min(path.y, 0.f) - farthestMove,
                   high = box.Top() + std::max(path.y, 0.f) + farthestMove;
       auto at = std::lower_bound(
-          sorted.begin(), sorted.end(), low - maxHeight,
-          [](const SortedCollider& candidate, float bottom) { return candidate.bottom < bottom; });
-      for (; at != sorted.end() && at->bottom <= high; ++at)
+          shortColliders.begin(), shortColliders.end(), low - maxHeight,
+          [](const ShortCollider& candidate, float bottom) { return candidate.bottom < bottom; });
+      for (; at != shortColliders.end() && at->bottom <= high; ++at)
         if (at->left <= right && at->right >= left && layers >> at->collider->layer & 1) call(*at->collider);
     }
 
    private:
-    struct SortedCollider {
+    struct ShortCollider {
       float bottom, left, right;
       const CachedCollider* collider;
     };
-    std::vector<SortedCollider> sorted;  // by `bottom`
+    std::vector<ShortCollider> shortColliders;  // sorted by `bottom`
     std::vector<const CachedCollider*> tallColliders;
-    float maxHeight = 0;  // of the colliders in `sorted`
+    float maxHeight = 0;  // of the `shortColliders`
     float farthestMove = 0;
   };
 

@@ -30,7 +30,7 @@ struct SoftSpot {
 // that are nearer. Their shadows are moved back in the same way.
 constexpr float moveBackBelow = 11.5f;    // distance from the camera
 constexpr float moveBackFraction = 0.9f;  // of the way to that distance
-// MoveBack bends a shadow, so the shadow is drawn as a grid with this many quads in each direction.
+// A shadow that is moved back is drawn as a grid with this many quads in each direction.
 constexpr int quadsAcrossNearShadow = 8;
 
 bool IsShadowNearCamera(const SoftSpot& spot, const View& view) {
@@ -49,7 +49,8 @@ Vec3 MoveBack(Vec3 point, const View& view) {
 /// Adds the spot to the list: as one quad or, for a shadow near the camera, as a grid of quads.
 void DrawSpot(const SoftSpot& spot, DrawList& list) {
   // Models near the camera are drawn farther back, so that they don't cover the screens that hang there.
-  // Their shadows must follow them.
+  // Their shadows must follow them. MoveBack moves the nearest points the most, which bends the shadow, so
+  // the shadow needs several quads.
   const bool mustMoveBack = IsShadowNearCamera(spot, list.View());
   const int quadsAcross = mustMoveBack ? quadsAcrossNearShadow : 1;
   const Vec2 uv2(spot.isShadow ? 1 : 0);  // tells the shader whether to draw a shadow or a glow
