@@ -1,6 +1,7 @@
 #include "engine/describe/json.h"
 
 #include <nlohmann/json.hpp>
+#include <utility>
 
 namespace Engine {
 
@@ -72,12 +73,13 @@ namespace {
 template <class Wide>
 Wide TakeInRange(const Json& from, Wide least, Wide greatest) {
   if (!from.is_number_integer()) ThrowWrongJson("a whole number", from);
-  // A number below 0 can only be too small, and any other only too large. If `Wide` is unsigned, `least` is
-  // 0, so all numbers below 0 are too small.
-  const bool isInRange = from.is_number_unsigned()
-                             ? from.get<std::uint64_t>() <= std::uint64_t(greatest)
-                             : least < 0 && from.get<std::int64_t>() >= std::int64_t(least);
-  if (!isInRange)
+  // Unlike <=, std::cmp_less_equal is also right if only one of the numbers is signed.
+  const auto isInRange = [least, greatest](auto number) {
+    return std::cmp_less_equal(least, number) && std::cmp_less_equal(number, greatest);
+  };
+  const bool fits =
+      from.is_number_unsigned() ? isInRange(from.get<std::uint64_t>()) : isInRange(from.get<std::int64_t>());
+  if (!fits)
     ThrowWrongJson("a number from " + std::to_string(least) + " to " + std::to_string(greatest), from);
   return from.get<Wide>();
 }
