@@ -105,25 +105,31 @@ Animator::Outcome Animator::PassTime(double seconds) {
       ++instantTransitions;
       continue;
     }
-    const auto [transition, secondsInState] = FindDueTransition(seconds);
-    // A state that goes on is updated in each step, even if the game's time stands still.
-    const bool staysInState = !transition && !enteredStateInThisStep;
-    if (AdvanceStates(secondsInState, /*updateWithoutTime=*/staysInState) == AnimatorWasReset)
-      return AnimatorWasReset;
-    seconds -= secondsInState;
-    instantTransitions = secondsInState > 0 ? 0 : instantTransitions + 1;
-
-    // AdvanceStates has called behaviours and events. If they have called Play, that replaces the transition.
-    if (requested.node) continue;
-    if (!transition) break;
-    // They may also have changed a parameter on which the transition depends.
-    if (ConditionsHold(*transition) && FollowTransition(*transition) == AnimatorWasReset)
-      return AnimatorWasReset;
+    const DueTransition due = FindDueTransition(seconds);
+    if (PlayUntil(due) == AnimatorWasReset) return AnimatorWasReset;
+    seconds -= due.secondsUntil;
+    instantTransitions = due.secondsUntil > 0 ? 0 : instantTransitions + 1;
+    const bool isStepDone = !due.transition && !requested.node;
+    if (isStepDone) break;
   }
   if (instantTransitions == maxInstantTransitions)
     machine->Warn(*this,
                   "endless loop of transitions through the state \"" + machine->Nodes()[state].name + '"');
   return Completed;
+}
+
+/// Plays the present state until the transition is due, and then follows the transition. If none is due,
+/// plays the state for the rest of the step.
+Animator::Outcome Animator::PlayUntil(const DueTransition& due) {
+  // Behaviours get an Update in each step, even if the game's time stands still. Only a state that has just
+  // been entered, or is left at once, needs none.
+  const bool staysInState = !due.transition && !enteredStateInThisStep;
+  if (AdvanceStates(due.secondsUntil, /*updateWithoutTime=*/staysInState) == AnimatorWasReset)
+    return AnimatorWasReset;
+  // AdvanceStates has called behaviours and events. They may have called Play, which replaces the transition,
+  // or changed a parameter on which it depends.
+  const bool isStillDue = due.transition && !requested.node && ConditionsHold(*due.transition);
+  return isStillDue ? FollowTransition(*due.transition) : Completed;
 }
 
 /// Returns the first transition that is due within `seconds`. If none is due, `secondsUntil` is all of this
@@ -223,10 +229,9 @@ Animator::Outcome Animator::EnterRequestedState() {
 /// which that starts.
 Animator::Outcome Animator::EnterState(const StateChange& change) {
   if (LeaveState(change.blendLength) == AnimatorWasReset) return AnimatorWasReset;
-  const std::size_t newState = EnterMachines(change.node);
-  const bool wasReset = newState == 0;
-  if (wasReset) return AnimatorWasReset;
-  state = newState;
+  const std::optional<std::size_t> newState = EnterMachines(change.node);
+  if (!newState) return AnimatorWasReset;
+  state = *newState;
   enteredStateInThisStep = true;
   playback = PlaybackFrom(change.normalisedStart, machine->Nodes()[state]);
   binding.WriteAllInNextPose();  // as other code may have changed some values
@@ -236,8 +241,8 @@ Animator::Outcome Animator::EnterState(const StateChange& change) {
   return Completed;
 }
 
-/// Called after the behaviours' Enter. To start the clip at another time, Enter calls Play for the state that
-/// is being entered. So this call of Play doesn't enter the state again.
+/// To start the clip at another time, a behaviour's Enter calls Play for the state that is being entered. So
+/// this call of Play doesn't enter the state again.
 void Animator::ApplyStartTimeSetByEnter() {
   if (requested.node != state) return;
   playback = PlaybackFrom(requested.normalisedStart, machine->Nodes()[state]);
@@ -258,12 +263,12 @@ Animator::Outcome Animator::LeaveState(float secondsOfBlend) {
   return Completed;
 }
 
-/// If `node` is a machine, enters it and its sub-machines, and returns the state that they lead to. Returns 0
-/// if a behaviour has reset or destroyed this animator.
-std::size_t Animator::EnterMachines(std::size_t node) {
+/// If `node` is a machine, enters it and its sub-machines, and returns the state that they lead to. Returns
+/// nothing if a behaviour has reset or destroyed this animator.
+std::optional<std::size_t> Animator::EnterMachines(std::size_t node) {
   const auto& nodes = machine->Nodes();
   while (nodes[node].IsMachine()) {
-    if (CallBehaviours(node, [this](auto& b) { b.EnterMachine(*this); }) == AnimatorWasReset) return 0;
+    if (CallBehaviours(node, [this](auto& b) { b.EnterMachine(*this); }) == AnimatorWasReset) return {};
     // Continues with the target of the first entry whose conditions hold, or else with the machine's first
     // node.
     const auto& entries = nodes[node].entries;

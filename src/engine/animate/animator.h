@@ -1,5 +1,7 @@
 // Runs a state machine that animates its object and those below it.
 #pragma once
+#include <optional>
+
 #include "engine/animate/machine.h"
 #include "engine/animate/playback.h"
 #include "engine/scene/behaviour.h"
@@ -75,13 +77,14 @@ class Animator : public Behaviour {
   bool ConditionsHold(const Machine::Transition& transition) const;
   void ResetTriggers(const Machine::Transition& transition);
   Outcome PassTime(double seconds);
+  Outcome PlayUntil(const DueTransition& due);
   Outcome AdvanceStates(double seconds, bool updateWithoutTime);
   Outcome AdvanceState(std::size_t node, ClipPlayback& clip, double seconds, bool callUpdate);
   Outcome FollowTransition(const Machine::Transition& transition);
   Outcome EnterRequestedState();
   Outcome EnterState(const StateChange& change);
   void ApplyStartTimeSetByEnter();
-  std::size_t EnterMachines(std::size_t node);
+  std::optional<std::size_t> EnterMachines(std::size_t node);
   Outcome LeaveState(float secondsOfBlend);
   Outcome EndBlend();
   Outcome CallExit(std::size_t node, const ClipPlayback& clip);

@@ -228,38 +228,41 @@ void Clips::ReadEvent(Clip& clip, const Tree::Line& line, const Tree& tree) {
 
 void Clips::ReadSkin(const Tree::Line& line, const Tree& tree) {
   Clip& skin = AddClip(line, tree);
-  if (line.pairs.size() > 1) tree.Fail(line.number, "expected only a name");
-  for (auto& child : line.children)
+  const bool hasOnlyName = line.pairs.size() == 1;
+  if (!hasOnlyName) tree.Fail(line.number, "expected only a name");
+  for (const Tree::Line& child : line.children) {  // such as "Body sprite=bubbles/red"
+    const std::string_view objectPath = child.head;
     for (auto& [field, text] : child.pairs) {
-      if (field.empty() || child.head.empty())
+      if (field.empty() || objectPath.empty())
         tree.Fail(child.number, "expected a path and a field, as in Body sprite=bee");
       Clip::Track track;
-      track.valueIndex = FindOrAddValue(child.head, field, child.number, tree);
+      track.valueIndex = FindOrAddValue(objectPath, field, child.number, tree);
       track.times = {0};
       track.eases = {Ease::Linear};
       track.texts = {std::string(text)};
       track.line = child.number;
       skin.tracks.push_back(std::move(track));
     }
+  }
 }
 
 void Clips::SetType(std::size_t valueIndex, const ValueType& type) {
   Value& value = values[valueIndex];
-  FitPartToType(value, type);
+  const bool lacksNumber = value.numberIndex >= type.floatCount;  // such as .z if the type is Vec2
+  if (lacksNumber) HandleMissingNumber(value);
   for (auto& clip : clips)
     for (auto& track : clip->tracks)
       if (track.valueIndex == valueIndex) ParseKeys(track, value, type, TextContext(file, track.line));
   value.type = &type;
 }
 
-/// Called when the value's type is known. Throws ContentError if the type lacks the value's part, as a Vec2
-/// lacks .z.
-void Clips::FitPartToType(Value& value, const ValueType& type) const {
-  if (value.numberIndex < type.floatCount) return;
-  if (value.field != "turn")
+/// Called if the clip animates a single number, such as .z, that the field's type doesn't have.
+void Clips::HandleMissingNumber(Value& value) const {
+  const bool isTurn = value.field == "turn";
+  if (!isTurn)
     throw ContentError(Location(value.line) + value.field + " has no ." + "xyzw"[value.numberIndex]);
-  // ReadTrack has taken "turn" for "turn.z", an object's angle about the z axis. But this `turn` has no
-  // parts, such as that of a ParticleSystem.
+  // ReadTrack has read "turn" as "turn.z", the angle of an object. But this is the `turn` of another class,
+  // such as ParticleSystem, which has no .z.
   value.numberIndex = Value::allNumbers;
 }
 

@@ -72,7 +72,7 @@ class Clips {
     int NumberCount() const { return numberIndex == allNumbers ? type->floatCount : 1; }
     bool Covers(const Value& other) const {
       return path == other.path && component == other.component && field == other.field &&
-             (numberIndex == allNumbers || part == other.numberIndex);
+             (numberIndex == allNumbers || numberIndex == other.numberIndex);
     }
   };
 
@@ -102,7 +102,7 @@ class Clips {
   /// Called when a value is bound to an object for the first time, as only then its type is known. Converts
   /// the texts of its keys to this type. Throws ContentError.
   void SetType(std::size_t valueIndex, const ValueType& type);
-  void FitPartToType(Value& value, const ValueType& type) const;
+  void HandleMissingNumber(Value& value) const;
   static void ParseKeys(Clip::Track& track, const Value& value, const ValueType& type,
                         const ReadContext& context);
 

@@ -17,7 +17,8 @@ Behaviour* FindBehaviour(SceneObject& object, const ClassInfo* info) {
   return nullptr;
 }
 
-/// Whether content can mean this behaviour. "Panel+Image" only means an Image, but "Panel" any behaviour.
+/// Whether the behaviour is of the class that content names, as in "Panel+Image". Without a name, as in
+/// "Panel", any behaviour is.
 bool HasClassName(const Behaviour& behaviour, std::string_view component) {
   return behaviour.Alive() && (component.empty() || behaviour.Class().name == component);
 }
@@ -28,6 +29,8 @@ const ClassInfo* RectClass() {
   return rectClass;
 }
 
+bool IsRect(const Behaviour& behaviour) { return RectClass() && behaviour.Class().Is(*RectClass()); }
+
 /// Passes a mistake in content to `report`. If that is null, logs the first mistake of each value or event.
 void ReportMistake(const ContentError& mistake, const ClipBinding::Report& report, bool& hasLoggedMistake) {
   if (report) return report(mistake.what());
@@ -36,6 +39,7 @@ void ReportMistake(const ContentError& mistake, const ClipBinding::Report& repor
   Log::Error(mistake.what());
 }
 
+/// Copies a value. Its references to objects keep their targets.
 void CopyValue(const ValueType& type, void* to, const void* from) {
   static const CopyMap noNewTargets;
   type.copy(to, from, noNewTargets);
@@ -77,25 +81,34 @@ SceneObject* ClipBinding::FindObject(std::string_view path, int line) const {
 /// Finds the field that an animated value names: in the object's Rect, then in the object itself, then in its
 /// other behaviours.
 void ClipBinding::BindValue(std::size_t valueIndex, SceneObject& object) {
-  if (BindToLastField(valueIndex, object) || BindActiveOrMaterialValue(valueIndex, object)) return;
+  if (BindToLastField(valueIndex, object)) return;  // saves the search below
+  if (BindActiveOrMaterialValue(valueIndex, object)) return;
   const Clips::Value& value = clips->values[valueIndex];
-  Behaviour* found = nullptr;  // a second behaviour with this field is a mistake
+  Behaviour* behaviour = FindBehaviourWithField(object, value);
+  const bool isFieldOfRect = behaviour && IsRect(*behaviour);
+  const bool mayBeFieldOfObject = value.component.empty() && !isFieldOfRect;
+  const ClassInfo& objectClass = ClassOf<SceneObject>();
+  const Field* objectField = mayBeFieldOfObject ? objectClass.FindField(value.field) : nullptr;
+  if (objectField) return BindField(valueIndex, object, objectClass, *objectField);
+  if (behaviour)
+    return BindField(valueIndex, *behaviour, behaviour->Class(), *behaviour->Class().FindField(value.field));
+  const std::string owner = value.component.empty() ? object.Name() : object.Name() + '+' + value.component;
+  Fail(value.line, owner + " has no field " + QuotedName(value.field));
+}
+
+/// Returns null if no behaviour has the field. If several have it, a Rect comes first, and without one,
+/// content must name the class.
+Behaviour* ClipBinding::FindBehaviourWithField(SceneObject& object, const Clips::Value& value) const {
+  Behaviour* found = nullptr;
   for (auto& b : object.Behaviours()) {
-    const Field* field = HasClassName(*b, value.component) ? b->Class().FindField(value.field) : nullptr;
-    if (!field) continue;
-    if (value.component.empty() && RectClass() && b->Class().Is(*RectClass()))
-      return BindField(valueIndex, *b, b->Class(), *field);
+    if (!HasClassName(*b, value.component) || !b->Class().FindField(value.field)) continue;
+    if (value.component.empty() && IsRect(*b)) return b.get();
     if (found)
       Fail(value.line, object.Name() + " has several components with the field " + QuotedName(value.field) +
                            ": choose one, as in +" + std::string(b->Class().name));
     found = b.get();
   }
-  const ClassInfo& objectClass = ClassOf<SceneObject>();
-  const Field* objectField = value.component.empty() ? objectClass.FindField(value.field) : nullptr;
-  if (objectField) return BindField(valueIndex, object, objectClass, *objectField);
-  if (found) return BindField(valueIndex, *found, found->Class(), *found->Class().FindField(value.field));
-  const std::string owner = value.component.empty() ? object.Name() : object.Name() + '+' + value.component;
-  Fail(value.line, owner + " has no field " + QuotedName(value.field));
+  return found;
 }
 
 /// Binds a value that isn't a field: "active", or a value of the renderer's material, such as _FadeLine.
@@ -114,20 +127,17 @@ bool ClipBinding::BindActiveOrMaterialValue(std::size_t valueIndex, SceneObject&
   return false;
 }
 
-/// To save time, tries the field to which the value was bound in an earlier object. Returns false if this
-/// object lacks its class, or if the field must be searched for.
+/// To save time, tries the field to which the value was bound in an earlier object. Returns false if the
+/// field must be searched for.
 bool ClipBinding::BindToLastField(std::size_t valueIndex, SceneObject& object) {
   const Clips::Value& value = clips->values[valueIndex];
-  const ClassInfo& objectClass = ClassOf<SceneObject>();
-  if (value.lastClass == &objectClass) {
-    // The fields of a Rect come before the object's own.
-    if (FindBehaviour(object, RectClass())) return false;
-    BindField(valueIndex, object, objectClass, *value.lastField);
-    return true;
-  }
-  Behaviour* behaviour = FindBehaviour(object, value.lastClass);
-  if (!behaviour) return false;
-  BindField(valueIndex, *behaviour, behaviour->Class(), *value.lastField);
+  const bool wasFieldOfObject = value.lastClass == &ClassOf<SceneObject>();  // not of one of its behaviours
+  // If this object has a Rect, the Rect may have a field of the same name, which would come first.
+  if (wasFieldOfObject && FindBehaviour(object, RectClass())) return false;
+  Tracked* owner = &object;
+  if (!wasFieldOfObject) owner = FindBehaviour(object, value.lastClass);
+  if (!owner) return false;
+  BindField(valueIndex, *owner, *value.lastClass, *value.lastField);
   return true;
 }
 
@@ -185,6 +195,7 @@ void ClipBinding::ReadNumbers(const Target& target, std::size_t valueIndex, floa
   }
 }
 
+/// Returns whether a field was changed, so that the caller must call CallOnChanged.
 bool ClipBinding::WriteNumbers(const Target& target, std::size_t valueIndex, const float* numbers,
                                int count) {
   const int first = clips->values[valueIndex].FirstNumber();
@@ -202,10 +213,12 @@ bool ClipBinding::WriteNumbers(const Target& target, std::size_t valueIndex, con
   return true;
 }
 
-/// Writes a value that can't be blended, unless it was written last time, too. Returns whether the caller
-/// must call CallOnChanged.
+/// Writes a value that can't be blended, such as a sprite, unless it was written last time, too. Returns
+/// whether a field was changed, so that the caller must call CallOnChanged.
 bool ClipBinding::WriteDiscrete(Target& target, const ValueType& type, const void* value) {
-  if (target.lastWritten == value) return false;  // a key's value is always at the same address
+  // The value of each key stays at its address, so the same address means the same value.
+  const bool wasWrittenLastTime = target.lastWritten == value;
+  if (wasWrittenLastTime) return false;
   target.lastWritten = value;
   if (target.kind == Kind::ObjectActive) {
     static_cast<SceneObject&>(*target.owner).SetActive(*static_cast<const bool*>(value));
@@ -236,6 +249,7 @@ void ClipBinding::ApplyPose(const Clip& clip, float time, float blend) {
 }
 
 /// Writes a track's value at `time`. A `blend` below 1 mixes it with the value from RememberForBlend().
+/// Returns whether a field was changed, so that the caller must call CallOnChanged.
 bool ClipBinding::WriteTrack(const Clip::Track& track, float time, float blend) {
   Target& target = targets[track.valueIndex];
   const bool canBeBlended = track.numbersPerKey > 0;  // unlike a sprite or text

@@ -49,6 +49,7 @@ class ClipBinding {
 
   SceneObject* FindObject(std::string_view path, int line) const;
   void BindValue(std::size_t valueIndex, SceneObject& object);
+  Behaviour* FindBehaviourWithField(SceneObject& object, const Clips::Value& value) const;
   bool BindToLastField(std::size_t valueIndex, SceneObject& object);
   bool BindActiveOrMaterialValue(std::size_t valueIndex, SceneObject& object);
   void BindField(std::size_t valueIndex, Tracked& owner, const ClassInfo& info, const Field& field);
@@ -60,7 +61,6 @@ class ClipBinding {
   [[noreturn]] void Fail(int line, const std::string& mistake) const;
 
   void ReadNumbers(const Target& target, std::size_t valueIndex, float* numbers) const;
-  // These three return whether the caller must call CallOnChanged.
   bool WriteNumbers(const Target& target, std::size_t valueIndex, const float* numbers, int count);
   bool WriteDiscrete(Target& target, const ValueType& type, const void* value);
   bool WriteTrack(const Clip::Track& track, float time, float blend);

@@ -4,6 +4,8 @@ namespace Engine {
 
 namespace {
 
+constexpr std::size_t wholeMachine = 0;  // the index of the node around all others
+
 std::string InQuotes(std::string_view text) { return '"' + std::string(text) + '"'; }
 
 /// Returns the name that follows the line's first word.
@@ -14,6 +16,11 @@ std::string_view NameIn(const Tree::Line& line, const Tree& tree) {
 
 [[noreturn]] void FailUnknownKeyword(const Tree::Pair& pair, int line, const Tree& tree) {
   tree.Fail(line, "unknown keyword " + InQuotes(pair.key.empty() ? pair.value : pair.key));
+}
+
+bool IsParameterOrClip(const Tree::Line& line) {
+  constexpr std::string_view keywords[] = {"bool", "int", "float", "trigger", "clip"};
+  return std::ranges::count(keywords, line.head) > 0;
 }
 
 bool DefinesNode(const Tree::Line& line) { return line.head == "state" || line.head == "machine"; }
@@ -28,10 +35,10 @@ void MachineReader::ReadMachine(const Tree::Line& line) {
     mustSetAllValues = false;
   }
   for (auto& child : line.children) ReadParameterOrClip(child);
-  machine.nodes.emplace_back().line = line.number;  // node 0 is the whole machine
+  machine.nodes.emplace_back().line = line.number;  // the node `wholeMachine`
   // Adds the names of all states first, so that transitions can lead to later ones.
-  AddNodes(line.children, /*parent=*/0);
-  ReadMachineLines(line.children, /*machineIndex=*/0, /*inherited=*/{});
+  AddNodes(line.children, /*parent=*/wholeMachine);
+  ReadMachineLines(line.children, wholeMachine, /*inherited=*/{});
   NumberBehaviours();
   CheckClipsAreUsed();
   if (mustSetAllValues) CheckStartStatesSetAllValues();
@@ -112,23 +119,25 @@ void MachineReader::ReadMachineLines(const Lines& lines, std::size_t machineInde
     if (DefinesNode(line)) ReadNode(line, inherited);
 }
 
-/// Reads a line about a machine itself, other than a transition.
+/// Reads a line that is neither a state, a sub-machine nor a "to". Sub-machines can have entries and
+/// behaviours, and only the whole machine has parameters and clips.
 void MachineReader::ReadMachineLine(const Tree::Line& line, std::size_t machineIndex) {
-  const bool isSubMachine = machineIndex != 0;  // node 0 is the whole machine
-  if (isSubMachine && line.head == "enter") {
-    const auto entry = ReadTransition(line);
-    const bool hasExitOrBlend = entry.exit >= 0 || entry.blend > 0;
-    if (!IsWithin(entry.to, machineIndex) || hasExitOrBlend)
-      tree.Fail(line.number, "expected a state inside this machine, and no exit or blend");
-    machine.nodes[machineIndex].entries.push_back(entry);
-    return;
+  if (machineIndex == wholeMachine) {
+    if (IsParameterOrClip(line)) return;  // ReadMachine has already read this line
+  } else {
+    if (line.head == "enter") return ReadEntry(line, machineIndex);
+    if (line.head.starts_with('+')) return ReadBehaviour(machine.nodes[machineIndex], line);
   }
-  if (isSubMachine && line.head.starts_with('+')) return ReadBehaviour(machine.nodes[machineIndex], line);
-  // ReadMachine has already read these lines. A sub-machine can't have them.
-  constexpr std::string_view readBefore[] = {"bool", "int", "float", "trigger", "clip"};
-  const bool isRead = !isSubMachine && std::ranges::count(readBefore, line.head) > 0;
-  if (!isRead)
-    tree.Fail(line.number, "unknown keyword " + InQuotes(line.head.empty() ? line.pairs[0].key : line.head));
+  tree.Fail(line.number, "unknown keyword " + InQuotes(line.head.empty() ? line.pairs[0].key : line.head));
+}
+
+/// Reads a line such as "enter Look when=IdleIndex=1", which says in which state a sub-machine starts.
+void MachineReader::ReadEntry(const Tree::Line& line, std::size_t machineIndex) {
+  const Machine::Transition entry = ReadTransition(line);
+  const bool hasExitOrBlend = entry.exit >= 0 || entry.blend > 0;
+  if (!IsWithin(entry.to, machineIndex) || hasExitOrBlend)
+    tree.Fail(line.number, "expected a state inside this machine, and no exit or blend");
+  machine.nodes[machineIndex].entries.push_back(entry);
 }
 
 /// Reads a state or sub-machine, which AddNodes has already added by its name.
@@ -246,20 +255,27 @@ void MachineReader::CheckClipsAreUsed() const {
 }
 
 // When an animator is switched off and on, its machine starts again, but all animated values stay as they
-// were. So each state in which the machine can start must set them all.
+// were. So each state in which the machine can start must set them all. ReadMachine skips this check if
+// content says "+Machine keep".
 void MachineReader::CheckStartStatesSetAllValues() const {
   std::vector<const Machine::Node*> startStates;
-  CollectStartStates(0, startStates);
-  const auto& values = machine.clips.Values();
+  CollectStartStates(wholeMachine, startStates);
   for (const auto* start : startStates)
     for (auto& clip : machine.clips.All())
       for (auto& track : clip->tracks) {
-        const Clips::Value& value = values[track.valueIndex];
-        auto setsValue = [&](auto& startTrack) { return values[startTrack.valueIndex].Covers(value); };
-        if (start->clip && std::ranges::any_of(start->clip->tracks, setsValue)) continue;
+        const Clips::Value& value = machine.clips.Values()[track.valueIndex];
+        if (SetsValue(*start, value)) continue;
         tree.Fail(track.line, "the start state " + start->name + " needs a clip that sets " + value.path +
                                   ' ' + value.field + "; to keep the old value instead, write +Machine keep");
       }
+}
+
+/// Whether the state's clip has a track for this value.
+bool MachineReader::SetsValue(const Machine::Node& state, const Clips::Value& value) const {
+  if (!state.clip) return false;
+  return std::ranges::any_of(state.clip->tracks, [&](const Clip::Track& track) {
+    return machine.clips.Values()[track.valueIndex].Covers(value);
+  });
 }
 
 /// Adds all states in which the node can start. If it is a state itself, adds only this one.
@@ -272,8 +288,8 @@ void MachineReader::CollectStartStates(std::size_t index, std::vector<const Mach
 
 /// Whether `outer` is the node itself or a machine around it. False if `outer` is the whole machine.
 bool MachineReader::IsWithin(std::size_t node, std::size_t outer) const {
-  while (node && node != outer) node = machine.nodes[node].parent;
-  return node == outer && node != 0;
+  while (node != wholeMachine && node != outer) node = machine.nodes[node].parent;
+  return node == outer && node != wholeMachine;
 }
 
 }  // namespace Engine

@@ -19,6 +19,7 @@ class MachineReader {
   void AddNodes(const Lines& lines, std::size_t parent);
   void ReadMachineLines(const Lines& lines, std::size_t machineIndex, Transitions inherited);
   void ReadMachineLine(const Tree::Line& line, std::size_t machineIndex);
+  void ReadEntry(const Tree::Line& line, std::size_t machineIndex);
   void ReadNode(const Tree::Line& line, const Transitions& inherited);
   void ReadState(std::size_t index, const Tree::Line& line, const Transitions& inherited);
   void ReadBehaviour(Machine::Node& node, const Tree::Line& line);
@@ -27,6 +28,7 @@ class MachineReader {
 
   void CheckClipsAreUsed() const;
   void CheckStartStatesSetAllValues() const;
+  bool SetsValue(const Machine::Node& state, const Clips::Value& value) const;
   void CollectStartStates(std::size_t node, std::vector<const Machine::Node*>& states) const;
   bool IsWithin(std::size_t node, std::size_t outer) const;
 
