@@ -135,6 +135,7 @@ class Session {
  private:
   void PlayFrames();
   void OpenProfile();
+  void SetUpClocksAndRandom();
   void BeginSimulation();
   void OpenScreen();
   void OpenFirstScene();
@@ -152,16 +153,10 @@ class Session {
 Session::Session(const Program& program, const Options& options) : program(program), options(options) {
   const bool isTrial = program.isTrial && program.isTrial();
   App::SetDebugBuild(program.isDeveloperTool || options.debug || isTrial);
-  // A trial, as with ./play --level 3, uses temporary files. So does a run without a window, unless it names
-  // a profile or folder.
-  if (!isTrial && (options.Windowed() || !options.profile.empty() || !options.data.empty())) OpenProfile();
-  const bool isPlayedByRobot = program.beforeFrame != nullptr;
-  if (!options.Windowed() || isPlayedByRobot) {
-    BeginSimulation();  // the clocks follow the frames, so that the run can be repeated
-  } else if (options.seed >= 0) {
-    Random::Gameplay().Seed(options.seed);
-    Random::Visuals().Seed(options.seed);
-  }
+  const bool namesProfile = !options.profile.empty() || !options.data.empty();
+  const bool keepsFiles = !isTrial && (options.Windowed() || namesProfile);
+  if (keepsFiles) OpenProfile();  // or else all files are temporary, as in a trial with ./play --level 3
+  SetUpClocksAndRandom();
   OpenContent(program.bundle);
   if (options.Windowed()) CheckOpenContent();
   OpenScreen();
@@ -187,6 +182,19 @@ void Session::OpenProfile() {
                              "\". Close it, or choose another --profile");
 }
 
+/// A run without a window, or with a robot as its player, is simulated: its clocks follow the frames, so that
+/// it can be repeated. All other runs use the real time.
+void Session::SetUpClocksAndRandom() {
+  const bool isPlayedByRobot = program.beforeFrame != nullptr;
+  if (!options.Windowed() || isPlayedByRobot) {
+    BeginSimulation();  // also uses the seed
+  } else if (options.seed >= 0) {
+    Random::Gameplay().Seed(options.seed);
+    Random::Visuals().Seed(options.seed);
+  }
+}
+
+/// With a seed, the ids and the date are also the same in each run.
 void Session::BeginSimulation() {
   if (options.seed >= 0)
     Simulation::Begin({.seed = options.seed});
@@ -233,6 +241,7 @@ void Session::ShowNewContent() {
   World& world = World::Current();
   if (!options.shownAlone.empty()) {
     world.RemoveScenes();
+    // An empty scene, in which ShowAlone creates the objects of a template.
     world.SetActiveScene(world.AddScene(options.shownAlone));
     ShowAlone(options.shownAlone);
   } else if (program.isDeveloperTool) {  // has only one scene

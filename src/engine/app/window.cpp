@@ -157,7 +157,7 @@ void Window::TakeEvents() {
   if (App::Paused() && !SDL_WaitEventTimeout(nullptr, longestEventWait)) return;
   SDL_Event event;
   while (SDL_PollEvent(&event)) HandleEvent(event);
-  if (sdlMissedRelease) ReplaceMissingPress();
+  if (sdlSkipsNextPress) ReportSkippedPress();
 }
 
 void Window::HandleEvent(const SDL_Event& event) {
@@ -188,7 +188,8 @@ void Window::HandleWindowEvent(const SDL_Event& event) {
       activationClickUntil = event.common.timestamp + activationClickTime;
       SetVerticalSync(true);
       App::OnFocus()(true);
-      sdlMissedRelease = SdlBelievesButtonIsHeld() && !IsButtonHeld();  // while the window was minimised
+      // SDL may have missed a release of the mouse button while the window was minimised.
+      sdlSkipsNextPress = SdlBelievesButtonIsHeld() && !IsButtonHeld();
       break;
     case SDL_WINDOWEVENT_FOCUS_LOST:
       activationClickUntil = std::numeric_limits<std::uint32_t>::max();  // until the window has the focus
@@ -204,22 +205,27 @@ void Window::HandleWindowEvent(const SDL_Event& event) {
   }
 }
 
-/// While SDL believes that the mouse button is held, it reports no press. So after a missed release, this
-/// function waits for the next press, and adds the event that SDL leaves out.
-void Window::ReplaceMissingPress() {
+/// Called in each frame after SDL has missed a release of the mouse button. SDL believes that the button is
+/// still held, and skips the next press. So this function reports that press in place of SDL.
+void Window::ReportSkippedPress() {
   const bool isPressedInWindow = IsButtonHeld() && SDL_GetMouseFocus() == window;
-  if (!isPressedInWindow) {
-    // The press has yet to come. If SDL notices the release before that, it will report the press itself.
-    sdlMissedRelease = SdlBelievesButtonIsHeld();
-    return;
+  if (isPressedInWindow) {
+    PushPress();
+    sdlSkipsNextPress = false;
+  } else {
+    // The press has yet to come. If SDL has noticed the release by now, it will report the press itself.
+    sdlSkipsNextPress = SdlBelievesButtonIsHeld();
   }
-  sdlMissedRelease = false;
+}
+
+/// Adds a press of the left mouse button to SDL's events. TakeEvents will handle it like any other press.
+void Window::PushPress() {
   SDL_Event press{};
   press.type = SDL_MOUSEBUTTONDOWN;
   press.button.windowID = SDL_GetWindowID(window);
   press.button.button = SDL_BUTTON_LEFT;
   SDL_GetMouseState(&press.button.x, &press.button.y);
-  SDL_PushEvent(&press);  // TakeEvents will handle it like any other press
+  SDL_PushEvent(&press);
 }
 
 void Window::Present() {

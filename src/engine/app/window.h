@@ -37,13 +37,14 @@ class Window {
   void FollowSize();
   void HandleEvent(const SDL_Event& event);
   void HandleWindowEvent(const SDL_Event& event);
-  void ReplaceMissingPress();
+  void ReportSkippedPress();
+  void PushPress();
   bool HasSleptSinceLastCall();
 
   SDL_Window* window = nullptr;
   void* context = nullptr;
-  double secondsAsleep;           // the value of SecondsAsleep() at the last call of TakeEvents
-  bool sdlMissedRelease = false;  // of the mouse button, see ReplaceMissingPress
+  double secondsAsleep;            // the value of SecondsAsleep() at the last call of TakeEvents
+  bool sdlSkipsNextPress = false;  // as it has missed a release, see ReportSkippedPress
   /// In ms. A press before this time only brings the window to the front.
   std::uint32_t activationClickUntil = 0;
   std::optional<Graphics> graphics;
