@@ -49,6 +49,7 @@ struct Inputs {
   void BeginFrame();
   void Apply(const InputEvent& event);
   void MoveMouseFingers(const InputEvent& event);
+  void ForgetMouseFingers() { isLeftButtonDown = isCtrlDown = hasMirrorFinger = false; }
 };
 Inputs& InputState() { return State::Get<Inputs>(); }
 
@@ -179,7 +180,7 @@ void Input::Step() {
 void Input::ReleaseAll() {
   Inputs& inputs = InputState();
   inputs.pendingEvents.clear();
-  inputs.isLeftButtonDown = inputs.hasMirrorFinger = inputs.isCtrlDown = false;
+  inputs.ForgetMouseFingers();  // the fingers that the left mouse button simulates
   for (const Touch& touch : inputs.touches)
     inputs.pendingEvents.push_back({Kind::TouchCancel, touch.finger, touch.position});
   for (std::size_t i = 0; i < keyCount; ++i)

@@ -18,21 +18,22 @@ constexpr Vec2 scriptScreen{1080, 1920};  // positions in scripts are pixels of 
 /// A word for input events, such as "tap" in "60 tap 540,200 finger=1".
 struct EventWord {
   std::string_view name;
-  Kind firstKind, secondKind;  // equal if the word stands for a single event
-  std::string_view numberKey;  // sets InputEvent::which, as in "finger=1"
+  Kind kind;
+  std::string_view numberKey;            // sets InputEvent::which, as in "finger=1"
+  std::optional<Kind> releaseKind = {};  // if the word also stands for the release, as "tap" does
 };
-constexpr EventWord eventWords[] = {{"down", Kind::TouchDown, Kind::TouchDown, "finger"},
-                                    {"move", Kind::TouchMove, Kind::TouchMove, "finger"},
-                                    {"up", Kind::TouchUp, Kind::TouchUp, "finger"},
-                                    {"cancel", Kind::TouchCancel, Kind::TouchCancel, "finger"},
-                                    {"press", Kind::KeyDown, Kind::KeyDown, ""},
-                                    {"release", Kind::KeyUp, Kind::KeyUp, ""},
-                                    {"mousedown", Kind::MouseDown, Kind::MouseDown, "button"},
-                                    {"mousemove", Kind::MouseMove, Kind::MouseMove, "button"},
-                                    {"mouseup", Kind::MouseUp, Kind::MouseUp, "button"},
-                                    {"wheel", Kind::Wheel, Kind::Wheel, ""},
-                                    {"tap", Kind::TouchDown, Kind::TouchUp, "finger"},
-                                    {"key", Kind::KeyDown, Kind::KeyUp, ""}};
+constexpr EventWord eventWords[] = {{"down", Kind::TouchDown, "finger"},
+                                    {"move", Kind::TouchMove, "finger"},
+                                    {"up", Kind::TouchUp, "finger"},
+                                    {"cancel", Kind::TouchCancel, "finger"},
+                                    {"press", Kind::KeyDown, ""},
+                                    {"release", Kind::KeyUp, ""},
+                                    {"mousedown", Kind::MouseDown, "button"},
+                                    {"mousemove", Kind::MouseMove, "button"},
+                                    {"mouseup", Kind::MouseUp, "button"},
+                                    {"wheel", Kind::Wheel, ""},
+                                    {"tap", Kind::TouchDown, "finger", Kind::TouchUp},
+                                    {"key", Kind::KeyDown, "", Kind::KeyUp}};
 
 bool IsKey(Kind kind) { return kind == Kind::KeyDown || kind == Kind::KeyUp; }
 /// Whether InputEvent::at is a position on the screen.
@@ -41,7 +42,7 @@ bool HasPosition(Kind kind) { return !IsKey(kind) && kind != Kind::Wheel; }
 /// Returns the word that stands for this event alone, such as "down". Skips "tap", which also has a release.
 const EventWord& WordForSingleEvent(Kind kind) {
   for (const EventWord& word : eventWords)
-    if (word.firstKind == kind && word.secondKind == kind) return word;
+    if (word.kind == kind && !word.releaseKind) return word;
   throw std::logic_error("an input event without a word");
 }
 
@@ -59,11 +60,11 @@ struct Script {
     InputEvent event;
     std::optional<InputScript::Command> command = {};  // in place of the event
   };
-  /// Whether the next entry belongs to this frame or an earlier one.
-  bool HasDueEntry() const { return next < entries.size() && entries[next].frame <= frame - startFrame + 1; }
+  bool HasDueEntry() const { return next < entries.size() && entries[next].frame <= scriptFrame; }
   std::vector<Entry> entries;
   std::size_t next = 0;
-  std::uint32_t frame = 1, startFrame = 1, recordedFrom = 1;  // `frame` is the next one to play
+  std::uint32_t scriptFrame = 1;    // the next frame to play, as numbered in the script
+  std::uint32_t recordedFrame = 1;  // the next frame, counted from the start of the recording
   bool recording = false;
   std::string recorded;
 };
@@ -100,7 +101,7 @@ const EventWord& FindEventWord(const Tree::Line& line, const ReadContext& c) {
 /// Reads the event of a line such as "90 down 540,900 finger=1" or "120 key Escape". `word` describes "down"
 /// or "key".
 InputEvent ReadEvent(const Tree::Line& line, const EventWord& word, const ReadContext& c) {
-  InputEvent event{word.firstKind, /*which=*/0, /*at=*/{}};
+  InputEvent event{word.kind, /*which=*/0, /*at=*/{}};
   const std::string_view keyOrPosition = line.pairs[1].value;  // pairs[0] is "down" or "key"
   if (IsKey(event.kind)) {
     Key key{};
@@ -109,7 +110,7 @@ InputEvent ReadEvent(const Tree::Line& line, const EventWord& word, const ReadCo
     return event;
   }
   ReadValue(event.at, keyOrPosition, c);
-  for (std::size_t i = 2; i < line.pairs.size(); ++i) {  // such as finger=1
+  for (std::size_t i = 2; i < line.pairs.size(); ++i) {  // "finger=1" or "button=1"
     if (line.pairs[i].key != word.numberKey)
       c.Fail("unknown keyword \"" + std::string(line.pairs[i].key) + '"');
     ReadValue(event.which, line.pairs[i].value, c);
@@ -124,7 +125,7 @@ void InputScript::Start(std::string file, std::string text) {
   Script& script = Current();
   script.entries.clear();
   script.next = 0;
-  script.startFrame = script.frame;
+  script.scriptFrame = 1;
   for (const Tree::Line& line : tree.Lines()) {
     const ReadContext c{tree, line.number};
     std::uint32_t frame = 0;
@@ -139,9 +140,8 @@ void InputScript::Start(std::string file, std::string text) {
     const EventWord& word = FindEventWord(line, c);
     InputEvent event = ReadEvent(line, word, c);
     script.entries.push_back({frame, event});
-    const bool hasSecondEvent = word.secondKind != word.firstKind;  // such as the release of a tap
-    if (!hasSecondEvent) continue;
-    event.kind = word.secondKind;
+    if (!word.releaseKind) continue;
+    event.kind = *word.releaseKind;
     script.entries.push_back({frame, event});
   }
 }
@@ -165,15 +165,15 @@ void InputScript::PlayFrame() {
     Input::Take(event);
   }
   // RunScriptCommands in engine/app carries out a command such as "wait Play", which may take many frames.
-  // Meanwhile, all later lines are delayed.
-  if (DueCommand()) ++script.startFrame;
-  ++script.frame;
+  // Meanwhile, the script stands still.
+  if (!DueCommand()) ++script.scriptFrame;
+  ++script.recordedFrame;
 }
 
 void InputScript::Record() {
   Script& script = Current();
   script.recording = true;
-  script.recordedFrom = script.frame;
+  script.recordedFrame = 1;
   script.recorded.clear();
 }
 const std::string& InputScript::Recorded() { return Current().recorded; }
@@ -182,8 +182,7 @@ void InputScript::RecordEvent(const InputEvent& event) {
   Script& script = Current();
   if (!script.recording) return;
   const EventWord& word = WordForSingleEvent(event.kind);
-  const std::uint32_t frame = script.frame - script.recordedFrom + 1;  // counted from 1
-  script.recorded += std::to_string(frame) + ' ' + std::string(word.name) + ' ';
+  script.recorded += std::to_string(script.recordedFrame) + ' ' + std::string(word.name) + ' ';
   if (IsKey(event.kind)) {
     script.recorded += NamesOf<Key>::Name(static_cast<Key>(event.which));
   } else {
