@@ -91,14 +91,17 @@ int DrawList::CoveredCells::IndexAt(float position) {
   const float fraction = (position + 1) / 2;
   return fraction > -1 ? static_cast<int>(std::floor(std::min(fraction, 2.f) * gridSize)) : -gridSize;
 }
-bool DrawList::CoveredCells::Add(Cell least, Cell greatest) {
+void DrawList::CoveredCells::AddRectangle(Cell lowerLeft, Cell upperRight) {
   constexpr int last = gridSize - 1;
-  if (greatest.x < 0 || least.x > last || greatest.y < 0 || least.y > last) return false;
-  const int left = std::max(least.x, 0), right = std::min(greatest.x, last);
-  const int bottom = std::max(least.y, 0), top = std::min(greatest.y, last);
+  const int left = std::max(lowerLeft.x, 0), right = std::min(upperRight.x, last);
+  const int bottom = std::max(lowerLeft.y, 0), top = std::min(upperRight.y, last);
+  const bool isOutsideScreen = left > right || bottom > top;
+  if (isOutsideScreen) return;
   const std::uint32_t columns = (~0u >> (last - right)) & (~0u << left);  // bits `left` to `right`
   for (int y = bottom; y <= top; ++y) rows[y] |= columns;
-  return true;
+}
+bool DrawList::CoveredCells::IsEmpty() const {
+  return std::ranges::all_of(rows, [](std::uint32_t columns) { return columns == 0; });
 }
 void DrawList::CoveredCells::Add(const CoveredCells& other) {
   for (int y = 0; y < gridSize; ++y) rows[y] |= other.rows[y];
@@ -240,44 +243,46 @@ void DrawList::AddClippedTriangle(const Cropping& crop, std::uint32_t firstIndex
       addedIndices.push_back(firstVertex + static_cast<std::uint32_t>(corner));
 }
 
-/// Finds the grid cells that the item covers. Returns false if it lies outside the picture.
-bool DrawList::FindCoveredCells(const Item& item, CoveredCells& covered) {
-  if (!FindPointCells(item)) {
-    // A part of the item is behind the eye, so the rest may be anywhere on the screen.
-    covered.Add(Cell(0), Cell(CoveredCells::gridSize - 1));
-    return true;
-  }
-  return item.call.mesh ? CoverBoundingBox(covered) : CoverTriangles(item, covered);
+/// Divides the screen into a grid, and returns the cells that the item covers. There are none if the item
+/// lies outside the screen.
+DrawList::CoveredCells DrawList::FindCoveredCells(const Item& item) {
+  CoveredCells covered;
+  const bool isInFrontOfEye = UpdatePointCells(item);
+  if (!isInFrontOfEye)  // a part is behind the eye, so the rest may be anywhere on the screen
+    covered.AddRectangle(Cell(0), Cell(CoveredCells::gridSize - 1));
+  else if (item.call.mesh)
+    AddBoundingBox(covered);
+  else
+    AddTriangles(item, covered);
+  return covered;
 }
 
-/// Adds the cells around all points from FindPointCells.
-bool DrawList::CoverBoundingBox(CoveredCells& covered) const {
-  Cell least = pointCells[0], greatest = pointCells[0];
+/// Adds the smallest rectangle of grid cells that contains all `pointCells`.
+void DrawList::AddBoundingBox(CoveredCells& covered) const {
+  Cell lowerLeft = pointCells[0], upperRight = pointCells[0];
   for (const Cell cell : pointCells) {
-    least = glm::min(least, cell);
-    greatest = glm::max(greatest, cell);
+    lowerLeft = glm::min(lowerLeft, cell);
+    upperRight = glm::max(upperRight, cell);
   }
-  return covered.Add(least, greatest);
+  covered.AddRectangle(lowerLeft, upperRight);
 }
 
-/// Adds the cells around each of the item's triangles.
-bool DrawList::CoverTriangles(const Item& item, CoveredCells& covered) const {
-  bool onScreen = false;
+/// For each of the item's triangles, adds the smallest rectangle of grid cells that contains it.
+void DrawList::AddTriangles(const Item& item, CoveredCells& covered) const {
   const std::uint32_t end = item.call.firstIndex + item.call.indexCount;
   for (std::uint32_t triangle = item.call.firstIndex; triangle < end; triangle += 3) {
     const auto cellOfCorner = [&](std::uint32_t corner) {
       const std::uint32_t vertex = addedIndices[triangle + corner];
-      return pointCells[vertex - item.firstVertex];
+      return pointCells[vertex - item.firstVertex];  // has a cell for each of the item's vertices
     };
     const Cell a = cellOfCorner(0), b = cellOfCorner(1), c = cellOfCorner(2);
-    onScreen |= covered.Add(glm::min(a, glm::min(b, c)), glm::max(a, glm::max(b, c)));
+    covered.AddRectangle(glm::min(a, glm::min(b, c)), glm::max(a, glm::max(b, c)));
   }
-  return onScreen;
 }
 
-/// Sets `pointCells` to the cells of the item's vertices or, for a mesh, of the corners of its bounding box.
-/// Returns false if one of these points is behind the eye.
-bool DrawList::FindPointCells(const Item& item) {
+/// Sets `pointCells` to the places of the item's vertices in a grid over the screen. For a mesh, uses the
+/// corners of its bounding box. Returns false if one of these points is behind the eye.
+bool DrawList::UpdatePointCells(const Item& item) {
   pointCells.clear();
   if (const Mesh* mesh = item.call.mesh) {
     for (int corner = 0; corner < 8; ++corner)
@@ -360,8 +365,8 @@ void DrawList::Finish() {
   for (const SortedItem& sorted : order) {
     Item& item = items[sorted.item];
     if (item.call.look.crop && !item.call.mesh) Clip(item);
-    CoveredCells covered;
-    if (!FindCoveredCells(item, covered)) continue;
+    const CoveredCells covered = FindCoveredCells(item);
+    if (covered.IsEmpty()) continue;  // outside the screen
     if (IsSolid(item.call.look))
       solids.push_back(item.call);
     else

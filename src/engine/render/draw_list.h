@@ -113,6 +113,7 @@ class DrawList {
     std::uint32_t firstVertex, vertexCount;
     std::uint32_t next;  // the next item of the same draw call
   };
+  /// The column and row of a cell in the grid that CoveredCells lays over the screen.
   using Cell = glm::ivec2;
   /// Divides the screen into a grid, and marks the cells that an item touches.
   struct CoveredCells {
@@ -120,9 +121,10 @@ class DrawList {
     std::uint32_t rows[gridSize] = {};  // a bit for each column
     /// Returns the column or row of a position, which is from -1 to 1 on the screen.
     static int IndexAt(float position);
-    /// Adds a rectangle of cells. Returns false if it lies outside the screen.
-    bool Add(Cell least, Cell greatest);
+    /// Adds the cells of a rectangle that lie on the screen.
+    void AddRectangle(Cell lowerLeft, Cell upperRight);
     void Add(const CoveredCells& other);
+    bool IsEmpty() const;
     bool Touches(const CoveredCells& other) const;
   };
   /// Items that share a draw call.
@@ -139,10 +141,10 @@ class DrawList {
   void Clip(Item& item);
   bool IsInside(const Cropping& crop, const Item& item) const;
   void AddClippedTriangle(const Cropping& crop, std::uint32_t firstIndex);
-  bool FindCoveredCells(const Item& item, CoveredCells& covered);
-  bool CoverBoundingBox(CoveredCells& covered) const;
-  bool CoverTriangles(const Item& item, CoveredCells& covered) const;
-  bool FindPointCells(const Item& item);
+  CoveredCells FindCoveredCells(const Item& item);
+  void AddBoundingBox(CoveredCells& covered) const;
+  void AddTriangles(const Item& item, CoveredCells& covered) const;
+  bool UpdatePointCells(const Item& item);
   bool AddPointCell(Vec3 position);
   void AddToGroup(std::uint32_t item, const CoveredCells& covered);
   void AppendIndices(const Call& item);
@@ -157,7 +159,7 @@ class DrawList {
   std::vector<Item> items;
   std::vector<SortedItem> order;
   std::vector<Group> groups;
-  std::vector<Cell> pointCells;  // set by FindPointCells
+  std::vector<Cell> pointCells;  // set by UpdatePointCells
   std::vector<Call> solids, calls;
 };
 
