@@ -15,11 +15,11 @@ struct MeshHeader {
 };
 static_assert(sizeof(MeshHeader) == 64);
 
-/// Returns the first `count` items of `data`, and removes them from `data`.
+/// Returns the first `count` items of `unread`, and removes them from `unread`.
 template <class T>
-std::span<const T> TakeItems(Bytes& data, std::size_t count) {
-  const std::span items(reinterpret_cast<const T*>(data.data()), count);
-  data = data.subspan(items.size_bytes());
+std::span<const T> TakeItems(Bytes& unread, std::size_t count) {
+  const std::span items(reinterpret_cast<const T*>(unread.data()), count);
+  unread = unread.subspan(items.size_bytes());
   return items;
 }
 
@@ -34,19 +34,21 @@ std::uint32_t ModelVertex::PackDirection(Vec3 direction) {
 
 PackedMesh PackedMesh::Read(Bytes data) {
   if (data.size() < sizeof(MeshHeader)) return {};
-  const MeshHeader header = TakeItems<MeshHeader>(data, 1)[0];
+  Bytes unread = data;  // each TakeItems removes what it returns
+  const MeshHeader header = TakeItems<MeshHeader>(unread, 1)[0];
   if (header.bones > mostBones || header.tones > mostTones) return {};
-  if (data.size() != header.bones * sizeof(Mat4) + header.tones * sizeof(PackedTone) +
-                         header.vertices * sizeof(ModelVertex) + header.indexBytes)
-    return {};
+  const std::size_t sizeAfterHeader = header.bones * sizeof(Mat4) + header.tones * sizeof(PackedTone) +
+                                      header.vertices * sizeof(ModelVertex) + header.indexBytes;
+  if (unread.size() != sizeAfterHeader) return {};
   PackedMesh mesh;
+  // The corners of the bounding box, and how far the bones may move the mesh out of it.
   mesh.least = header.least;
   mesh.greatest = header.greatest;
   mesh.margin = header.margin;
-  mesh.bones = TakeItems<Mat4>(data, header.bones);
-  mesh.palette = TakeItems<PackedTone>(data, header.tones);
-  mesh.vertices = TakeItems<ModelVertex>(data, header.vertices);
-  mesh.indexBytes = data;  // all that is left
+  mesh.bones = TakeItems<Mat4>(unread, header.bones);
+  mesh.palette = TakeItems<PackedTone>(unread, header.tones);
+  mesh.vertices = TakeItems<ModelVertex>(unread, header.vertices);
+  mesh.indexBytes = unread;  // all that is left
   // The number of triangles with an outline. Damaged data may claim more than there are.
   mesh.outlined = std::min(header.outlined, std::uint32_t(mesh.Triangles()));
   return mesh;

@@ -77,6 +77,21 @@ void Mixer::AddToMix(RunningVoice& voice) {
   }
 }
 
+/// Called when all voices are in `mix`. AddToMix only advances copies of the gains, so that all voices of a
+/// bus begin with the same gain.
+void Mixer::AdvanceBusGains() {
+  for (Gain& gain : busGains)
+    for (std::size_t i = 0; i < mix.size(); i += 2) gain.Next();  // left and right have the same gain
+}
+
+void Mixer::RemoveFinishedVoices() {
+  std::erase_if(voices, [](const RunningVoice& voice) {
+    const bool hasEnded = !voice.loop && voice.position >= voice.samples.Size();
+    const bool hasFadedOut = voice.fade.target == 0 && voice.fade.now <= 0;
+    return hasEnded || hasFadedOut;
+  });
+}
+
 void Mixer::Fill(std::span<std::int16_t> out) {
   std::lock_guard lock(guard);
   const bool isPaused = masterGain.target == 0 && masterGain.now <= 0;
@@ -86,13 +101,8 @@ void Mixer::Fill(std::span<std::int16_t> out) {
   }
   mix.assign(out.size(), 0.f);
   for (RunningVoice& voice : voices) AddToMix(voice);
-  for (Gain& gain : busGains)  // AddToMix has only changed copies of them
-    for (std::size_t i = 0; i < out.size(); i += 2) gain.Next();
-  std::erase_if(voices, [](const RunningVoice& voice) {
-    const bool hasEnded = !voice.loop && voice.position >= voice.samples.Size();
-    const bool hasFadedOut = voice.fade.target == 0 && voice.fade.now <= 0;
-    return hasEnded || hasFadedOut;
-  });
+  AdvanceBusGains();
+  RemoveFinishedVoices();
   float volume = 1;
   for (std::size_t i = 0; i < out.size(); ++i) {
     const bool isLeft = i % 2 == 0;

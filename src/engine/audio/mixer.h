@@ -47,6 +47,8 @@ class Mixer {
     Gain fade;
   };
   void AddToMix(RunningVoice& voice);
+  void AdvanceBusGains();
+  void RemoveFinishedVoices();
 
   std::array<Gain, buses> busGains;
   Gain masterGain;

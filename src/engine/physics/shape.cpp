@@ -75,26 +75,31 @@ Impact ImpactWithPoint(Vec2 from, Vec2 direction, float radius, Vec2 point) {
           distance < endless && radius > 0 ? (from + direction * distance - point) / radius : -direction};
 }
 
+/// Whether a circle touches a side of a box, and not a corner. `entry` is where its centre enters the box
+/// enlarged by the circle's radius.
+bool TouchesSide(const BoxEntry& entry, Vec2 circleCentre, Vec2 halfSize) {
+  // A circle that starts in the enlarged box without overlapping the box itself is beside a corner.
+  if (entry.StartsInBox()) return false;
+  const int alongSide = 1 - entry.axis;
+  return std::fabs(circleCentre[alongSide]) <= halfSize[alongSide];
+}
+
 /// Where a moving circle first touches a box. All arguments are in the box's own coordinates, with its centre
 /// at 0.
 Impact ImpactWithBox(Vec2 from, Vec2 direction, float radius, Vec2 halfSize, IfOverlapping ifOverlapping) {
   const Vec2 wayFromBox = WayFromBox(from, halfSize);
   if (CircleOverlapsBox(wayFromBox, radius)) return ImpactAtStart(wayFromBox, direction, ifOverlapping);
-  // Treats the circle as a point, and enlarges the box by the radius.
+  // A circle touches a side of the box when its centre enters the box enlarged by the radius.
   const auto entry = FindBoxEntry(from, direction, halfSize + radius);
   if (!entry) return {};
-  const Vec2 hit = from + direction * entry->distance;
-  const int axis = entry->axis;
-  // A circle that starts in the enlarged box without overlapping the box itself is beside a corner.
-  const bool hitsSide = !entry->StartsInBox() && std::fabs(hit[1 - axis]) <= halfSize[1 - axis];
-  if (hitsSide) {
+  const Vec2 centre = from + direction * entry->distance;
+  if (TouchesSide(*entry, centre, halfSize)) {
     Vec2 normal{0};
-    normal[axis] = direction[axis] > 0 ? -1.f : 1.f;
+    normal[entry->axis] = direction[entry->axis] > 0 ? -1.f : 1.f;
     return {entry->distance, normal};
   }
-  // Only the corners of the enlarged box are wrong, as they should be round. So the circle touches the corner
-  // of the box itself, or misses it.
-  const Vec2 corner(std::copysign(halfSize.x, hit.x), std::copysign(halfSize.y, hit.y));
+  // Otherwise the circle touches the nearest corner, or passes beside it.
+  const Vec2 corner(std::copysign(halfSize.x, centre.x), std::copysign(halfSize.y, centre.y));
   return ImpactWithPoint(from, direction, radius, corner);
 }
 
