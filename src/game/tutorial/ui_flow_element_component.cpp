@@ -114,13 +114,13 @@ void UIFlowElementComponent::CountDownToClick() {
 // Shows nothing yet: Update does this when the screen is ready.
 void UIFlowElementComponent::Activated(bool /*firstStepThisSession*/) {
   CancelUI();  // closes what an earlier activation may have left open
-  WaitForScreen();
+  ShowWhenScreenIsReady();
   finishedUpUIAndEvents = false;
   if (HasOwnStep()) StartOwnStep();
 }
 
 // Forgets what the step has shown so far. Update shows it, perhaps again, as soon as its screen is ready.
-void UIFlowElementComponent::WaitForScreen() { currentUIStatus = {.waitingForScreen = true}; }
+void UIFlowElementComponent::ShowWhenScreenIsReady() { currentUIStatus = {.waitingForScreen = true}; }
 
 // Most components show the step of their element, which the element itself has started. But for this
 // component, content has chosen another step: `stepToUseForToaster`.
@@ -232,7 +232,7 @@ void UIFlowElementComponent::PopupOpenedOnToaster(UIContainer*, UIContainer*) {
   ReleaseButton();
   ImageToaster* coveredToaster = toaster.Get();
   toaster = nullptr;
-  WaitForScreen();  // must come before the toaster closes, which would otherwise end the step
+  ShowWhenScreenIsReady();  // must come before the toaster closes, which would otherwise end the step
   coveredToaster->InstantClose();
 }
 

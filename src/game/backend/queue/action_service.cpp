@@ -80,7 +80,7 @@ std::string CurrentAccountId() {
 ActionService::Batch::~Batch() {
   ActionService& queue = Instance();
   if (--queue.openBatches > 0) return;
-  queue.SaveChanges();
+  queue.SaveQueueFile();
   queue.StartWaitingActions();
 }
 

@@ -177,7 +177,7 @@ void SocialAccount::HandlePlayfabAccountAlreadyLinkedToDifferentFacebookAccount(
 void SocialAccount::SwitchToLinkedAccount(const Token& token, const Action& afterLinking,
                                           const Action& onAccountNotFound) {
   const auto replaceAccount = [token] {
-    UserService::Instance().ForgetAccount();
+    UserService::Instance().ForgetOldAccount();
     ConnectToFacebook(token);
     UserService::Instance().PlayFabFacebookId = token.userId;
   };
@@ -202,8 +202,8 @@ void SocialAccount::SwitchToNewAccount(const Token& token, const Action& afterLi
   const std::string newDeviceId = StringHelper::GenerateRandomAlphaNumericStringOfLength(deviceIdLength);
   const auto replaceAccount = [newDeviceId] {
     UserService& user = UserService::Instance();
-    user.ForgetAccount(newDeviceId);  // also sets the device id
-    // ForgetAccount keeps these three.
+    user.ForgetOldAccount(newDeviceId);  // also sets the device id
+    // ForgetOldAccount keeps these three.
     user.softNotificationOptIn = SoftNotificationOptIn::notYetAsked;
     user.Coins.Set(0);
     user.Gems.Set(0);

@@ -77,7 +77,7 @@ bool UserService::WriteUserData(bool onlySaveOffline) {
   // Write the queue file first. Otherwise, if the game were killed in between, the other files could contain
   // changes that never reach the backend.
   if (holdsAccountProgress && !onlySaveOffline) QueueUpload(savedAt, tutorials);
-  ActionService::Instance().SaveChanges();
+  ActionService::Instance().SaveQueueFile();
   const bool isSaveFileWritten = WriteFiles(savedAt, tutorials);
   if (holdsAccountProgress) lastSavedAt = savedAt;
   CommitAccountChange();

@@ -21,14 +21,14 @@ struct TriggerTable {
 };
 
 /// Whether the player has already reached the milestone with this id.
-bool WasReported(const std::string& id) {
+bool WasReached(const std::string& id) {
   const auto& reportedIds = UserService::Instance().FinishedEventTriggers;
   return std::ranges::find(reportedIds, id) != reportedIds.end();
 }
 
 /// Reports the milestone, and remembers that in the player's record. `revenue` is the price of a purchase.
 void ReportMilestone(const EventTriggerData& row, const Revenue& revenue) {
-  if (!WasReported(row.id)) {  // some milestones are reported each time, but stored only once
+  if (!WasReached(row.id)) {  // some milestones are reported each time, but stored only once
     UserService::Instance().FinishedEventTriggers.push_back(row.id);
     UserService::Instance().SaveUserData({.deferred = true});
   }
@@ -54,7 +54,7 @@ void EventTriggerData::Describe(Engine::Description<EventTriggerData>& d) {
            &D::targetMetaData>();
 }
 
-bool EventTriggerData::IsFinished() const { return !multiple && WasReported(id); }
+bool EventTriggerData::IsFinished() const { return !multiple && WasReached(id); }
 
 std::string EventTriggerData::ToString() const {
   const auto toText = [](bool value) { return value ? "True" : "False"; };

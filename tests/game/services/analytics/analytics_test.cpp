@@ -43,7 +43,7 @@ void Drain(ServicesGame& game) {
 /// succeeds, before the new data is imported.
 void SwitchToAccountOf(const std::string& deviceId) {
   ServicesGame::Backend().SwitchToFacebookAccount(
-      {.deviceId = deviceId, .onLoggedIn = [deviceId] { ServicesGame::User().ForgetAccount(deviceId); }});
+      {.deviceId = deviceId, .onLoggedIn = [deviceId] { ServicesGame::User().ForgetOldAccount(deviceId); }});
 }
 
 // A record without a key that its type needs is malformed. Keys that belong to another type are left out.
