@@ -292,6 +292,7 @@ class UserService : public Vexo::Singleton<UserService>, public UserData {
   void ImportIslandUpgrades(const CombinedInfo& info, bool compareScores);
   void ImportOnlineData(const std::string& json, bool forcePlayfabDataCopy);
   bool IsAtLeastAsNewAsRecord(std::int64_t savedAt) const;
+  bool MayHaveChangedSinceSave() const;
   void InitializeAds();
 
   void AssignPetsToIslands(bool upload);
