@@ -79,7 +79,8 @@ class UIFlowElementComponent : public FlowElementComponent {
   void Show();
   void ShowArrow();
   void KeepArrowsButtonTappable();
-  void PopupOpenedOnToaster(UIContainer* container, UIContainer* popup);
+  void SetArrowsButton(Engine::Button* button);
+  void PopupOpenedOnToaster(UIContainer* toaster, UIContainer* popup);
   void ListenToInput();
   bool MustTapButtonOrPanel() const;
   void ListenToTaps();
