@@ -242,7 +242,8 @@ void ActionService::HandleFinished(const Action& action) {
 /// Called when an action has failed and will be sent again.
 void ActionService::Requeue(const ActionPtr& action) {
   RemoveFromRunning(*action);
-  // Another account may have logged in since the action was sent.
+  // Another account may have logged in since the action was sent. ReturnToQueue then keeps the action out of
+  // that account's queue.
   SwitchToCurrentAccount();
   const bool isNew = action->sequence == 0;  // the caller has executed it without this service
   if (isNew)

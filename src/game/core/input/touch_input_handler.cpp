@@ -107,7 +107,7 @@ void TouchInputHandler::Update() {
   if (Engine::UIEvents::Modal() || Platform::Prompts::Current()) return;
   CallBackButtonListeners();
   if (!paused && TouchCount() > 0) CheckForInputAndUpdateListeners();
-  if (!paused) CallSwapListeners();
+  if (!paused) CallSwapListeners();  // even without a touch, as the right mouse button swaps bubbles, too
   CallUnpausableReleaseListeners();
 }
 
