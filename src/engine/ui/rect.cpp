@@ -104,7 +104,7 @@ void Rect::ReadLength(int axis, std::string_view text, const ReadContext& c) {
     place.upperAnchor[axis] = 1;
     return;
   }
-  // Puts the anchors back to the spot that "at" has named. The pivot is the same spot.
+  // Puts both anchors back to the pivot. It is the spot that "at" has named, unless content gives another.
   if (replacesFill) place.lowerAnchor[axis] = place.upperAnchor[axis] = place.pivot[axis];
   if (place.hasSize[axis]) ReadValue(place.sizeDifference[axis], text, c);
 }
