@@ -36,12 +36,13 @@ void Spot::Read(std::string_view name, const ReadContext& c) {
 void Rect::Describe(Description<Rect>& d) {
   d.Base<Behaviour>()
       .Fields<&Rect::place>()
-      // Numbers that content and animation clips can set.
+      // Numbers that animation clips can set. Content, too, sets "pos" and "z" in this way.
       .Part<[](Rect& r) -> Vec2& { return r.place.position; }>("pos")
       .Part<[](Rect& r) -> Vec2& { return r.place.sizeDifference; }>("size")
       .Part<[](Rect& r) -> Vec2& { return r.place.pivot; }>("pivot")
       .Part<[](Rect& r) -> float& { return r.place.z; }>("z")
-      // In content, functions read these keys: they accept words, as in size=fill,80, or set several fields.
+      // For these keys, content calls functions instead: they accept words, as in size=fill,80, or set
+      // several fields.
       .ContentReader<&Rect::ReadAt>("at")
       .ContentReader<&Rect::ReadSize>("size")
       .ContentReader<&Rect::ReadInset>("inset")
@@ -129,7 +130,7 @@ void Rect::SetAnchoredPosition(Vec2 value) {
   place.position = value;
   // No other rectangle's layout depends on the position, so this needs no ILayout::MarkChanged. If the
   // position is outdated anyway, UpdateLayout will update it.
-  if (positionAtChange == ILayout::ChangeCount()) UpdatePosition();
+  if (changeCountOfPosition == ILayout::ChangeCount()) UpdatePosition();
 }
 
 void Rect::SetSizeDifference(Vec2 value) {
@@ -177,8 +178,8 @@ bool Rect::IsOutermostCanvas() const { return canvas && canvas.Get() == ownCanva
 /// Looks up `canvas`, the outermost one that contains this object, if any layout has changed since the last
 /// time. Then moves that canvas to its place in front of its camera.
 void Rect::UpdateCanvas() {
-  if (canvasAtChange != ILayout::ChangeCount()) {
-    canvasAtChange = ILayout::ChangeCount();
+  if (changeCountOfCanvas != ILayout::ChangeCount()) {
+    changeCountOfCanvas = ILayout::ChangeCount();
     Rect* parent = nullptr;  // the nearest one; objects without a Rect may lie between
     for (auto* o = Object().Parent(); o && !parent; o = o->Parent()) parent = Of(*o);
     if (parent) parent->UpdateCanvas();
@@ -200,8 +201,8 @@ Arrangement* Rect::EnabledArrangement() const {
 float Rect::Length(int axis) {
   UpdateCanvas();
   const auto changeCount = ILayout::ChangeCount();
-  if (lengthAtChange[axis] != changeCount) {  // a layout has changed since `length` was calculated
-    lengthAtChange[axis] = changeCount;       // set first, so that circular calls get the old length
+  if (changeCountOfLength[axis] != changeCount) {  // a layout has changed since `length` was calculated
+    changeCountOfLength[axis] = changeCount;       // set first, so that circular calls get the old length
     length[axis] = std::max(CalculateLength(axis), 0.f);
   }
   return length[axis];
@@ -267,8 +268,8 @@ void Rect::UpdatePosition() {
 void Rect::UpdateLayout() {
   UpdateCanvas();
   const auto changeCount = ILayout::ChangeCount();
-  if (positionAtChange == changeCount) return;
-  positionAtChange = changeCount;
+  if (changeCountOfPosition == changeCount) return;
+  changeCountOfPosition = changeCount;
   for (const SceneObject* o = Object().Parent(); o; o = o->Parent())
     if (Rect* parent = Of(*o)) {
       parent->UpdateLayout();  // this object's position in the world depends on `parent`

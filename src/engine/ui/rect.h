@@ -134,7 +134,7 @@ class Rect : public Behaviour, public ILayout {
   Vec2 arrangedCorner{0};  // lower left corner in the parent, if an Arrangement places this object
   float length[2] = {0, 0};
   // ILayout::ChangeCount() when `canvas`, `length` and the object's position were last calculated.
-  std::uint32_t canvasAtChange = 0, lengthAtChange[2] = {0, 0}, positionAtChange = 0;
+  std::uint32_t changeCountOfCanvas = 0, changeCountOfLength[2] = {0, 0}, changeCountOfPosition = 0;
 };
 
 }  // namespace Engine

@@ -86,7 +86,7 @@ void PlayFabLoginFacebookAction::OnPlayFabError(const PlayFabError& error) {
 
 void PlayFabLoginFacebookAction::FailWithoutRetry(const std::string& text) {
   retry = 0;
-  SetTimeout(/*seconds=*/10);  // only informs callers of GetTimeout
+  SetTimeout(/*seconds=*/10);  // only stored: it has no effect on requests
   Fail(text);
 }
 

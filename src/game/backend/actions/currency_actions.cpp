@@ -26,7 +26,7 @@ static const util::ActionFactory::Registered<vo::PlayFabAddCoinsVO, vo::PlayFabA
 
 /// Whether the inventory in an answer that has just arrived is outdated. `requestTime` is when the request
 /// was sent.
-static bool IsInventoryOutdated(Vexo::DateTime requestTime) {
+static bool IsAnsweredInventoryOutdated(Vexo::DateTime requestTime) {
   constexpr std::chrono::seconds maxWaitWithoutPause(20);
   // If the game was paused in the meantime, the countdown to the next life is wrong.
   const bool wasPaused = QIV::ServerNow() - requestTime > maxWaitWithoutPause;
@@ -76,7 +76,7 @@ void PlayFabSetLivesAction::Send() {
   const auto requestTime = QIV::ServerNow();
   CallScript("setLives", parameter, [this, requestTime](const ExecuteCloudScriptResult& result) {
     auto* backend = QIV::ServiceLocator::GetBackendService();
-    if (backend && IsInventoryOutdated(requestTime))
+    if (backend && IsAnsweredInventoryOutdated(requestTime))
       backend->UpdateCombinedPlayerInfo();  // requests the present inventory
     else
       service::InventoryService::Instance().UpdateInventory(
