@@ -52,12 +52,14 @@ void SkinnedRenderer::CalculateFromLocalTransforms(std::span<const Mat4> inverse
     if (!bones[i]) continue;
     const Mat4& meshToBone = inverseRestPoses[i];
     const Mat4 boneToMesh = glm::affineInverse(meshToBone);
-    Mat4& matrix = skinningMatrices[i];
-    matrix = boneToMesh * LocalMatrix(bones[i]->GetTransform()) * meshToBone;
+    const Mat4 changeFromRestPose = LocalMatrix(bones[i]->GetTransform());
+    // From right to left: takes a point of the mesh to the bone, moves it there, and takes it back.
+    const Mat4 ownMovement = boneToMesh * changeFromRestPose * meshToBone;
     // The bone also moves with its parent, whose matrix is complete, as parents come before their children.
     const int parent = i < parents.size() ? parents[i] : -1;
     const bool hasParent = parent >= 0 && parent < static_cast<int>(i);
-    if (hasParent) matrix = skinningMatrices[static_cast<std::size_t>(parent)] * matrix;
+    skinningMatrices[i] =
+        hasParent ? skinningMatrices[static_cast<std::size_t>(parent)] * ownMovement : ownMovement;
   }
 }
 

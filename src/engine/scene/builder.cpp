@@ -268,10 +268,15 @@ void Builder::ReadWord(Target& target, const Tree::Pair& pair, int lineNumber) {
 
 // Reads "key=value", a field of the object or, after "+Class", of its behaviour of this class.
 void Builder::ReadField(Target& target, const Tree::Pair& pair, int lineNumber) {
-  if (target.behaviourContent) {  // SetFieldsOfNextBehaviour sets the field later
+  // A behaviour's fields are only stored here. SetFieldsOfNextBehaviour sets them later, and finds
+  // duplicates.
+  if (target.behaviourContent)
     target.LineOfBehaviour(lineNumber).pairs.push_back(pair);
-    return;
-  }
+  else
+    ReadObjectField(target, pair, lineNumber);
+}
+
+void Builder::ReadObjectField(Target& target, const Tree::Pair& pair, int lineNumber) {
   if (std::ranges::find(target.keysSoFar, pair.key) != target.keysSoFar.end())
     tree.Fail(lineNumber, "duplicate field " + Quoted(pair.key));
   target.keysSoFar.push_back(pair.key);
@@ -281,6 +286,7 @@ void Builder::ReadField(Target& target, const Tree::Pair& pair, int lineNumber) 
 // Called for "+Class". The fields that follow belong to the object's behaviour of this class.
 void Builder::BeginBehaviour(Target& target, std::string_view className, int lineNumber) {
   const ClassInfo* info = FindBehaviourClass(className);
+  // If there is no such class, ReadWord skips the fields that follow, and Fail throws an exception.
   target.isUnknownClass = !info;
   if (!info)
     tree.Fail(lineNumber,

@@ -156,6 +156,12 @@ static void BuildInThisFrame(Job& job, std::optional<Assets::Slice>& backgroundT
   job.Continue(&*backgroundTimeSlice);
 }
 
+/// Builds the scene. When it is ready, waits for AddWhenLoaded, and then adds it to the world.
+static void ContinueLoading(Job& job, std::optional<Assets::Slice>& backgroundTimeSlice) {
+  if (job.stage == Job::Stage::Building) BuildInThisFrame(job, backgroundTimeSlice);
+  if (job.stage == Job::Stage::Ready && job.addWhenLoaded) job.AddToWorld();
+}
+
 static void FreeAssetsOfRemovedScenes() {
   if (!CurrentQueue().freeUnusedAssets) return;
   CurrentQueue().freeUnusedAssets = false;
@@ -167,16 +173,15 @@ void StepScenes() {
   FreeAssetsOfRemovedScenes();
   auto& jobs = CurrentQueue().jobs;
   const std::size_t n = jobs.size();  // jobs that are added from now on wait for the next frame
-  std::optional<Assets::Slice> backgroundTimeSlice;  // created by BuildInThisFrame, if a job needs it
+  std::optional<Assets::Slice> backgroundTimeSlice;  // shared by all scenes that load in the background
   for (std::size_t i = 0; i < n; ++i) {
     const auto job = jobs[i];
     if (job->kind == Job::Kind::Unload) {
       Unload(job->name, /*earlierJobs=*/std::span(jobs).first(i));
       job->stage = Job::Stage::Done;
-      continue;
+    } else {
+      ContinueLoading(*job, backgroundTimeSlice);
     }
-    if (job->stage == Job::Stage::Building) BuildInThisFrame(*job, backgroundTimeSlice);
-    if (job->stage == Job::Stage::Ready && job->addWhenLoaded) job->AddToWorld();
   }
   std::erase_if(jobs, [](auto& job) { return job->stage >= Job::Stage::Done; });
 }

@@ -64,15 +64,17 @@ std::int64_t Clock::BootMilliseconds() {
   return Milliseconds(bootClock) + skippedMilliseconds + simulatedRestartShift;
 }
 
+static std::string ReadSystemBootId() {
+  std::string id;
+  std::getline(std::ifstream("/proc/sys/kernel/random/boot_id"), id);
+  return id;
+}
+
 std::string Clock::BootId() {
-  static const std::string id = [] {
-    std::string line;
-    std::getline(std::ifstream("/proc/sys/kernel/random/boot_id"), line);
-    return line;
-  }();
-  const std::string boot = isSimulated ? "simulated" : id;
-  if (simulatedRestartShift == 0) return boot;
-  return boot + '~' + std::to_string(simulatedRestartShift);  // a simulated restart changes the id, too
+  static const std::string systemBootId = ReadSystemBootId();
+  const std::string id = isSimulated ? "simulated" : systemBootId;
+  if (simulatedRestartShift == 0) return id;
+  return id + '~' + std::to_string(simulatedRestartShift);  // differs after a simulated restart
 }
 
 std::int64_t Clock::UtcMilliseconds() { return TrueUtcMilliseconds() + deviceUtcError; }

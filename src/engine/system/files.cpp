@@ -407,6 +407,15 @@ bool CreateFolder(const std::string& path) {
 }
 
 bool DeleteNow(const std::string& path) { return Simulation::AllowsWrite() && ::unlink(path.c_str()) == 0; }
+
+/// Lets Folders::writer delete the file, after all earlier changes.
+bool LeaveDeletionToWriter(const std::string& path) {
+  if (SaveChange(path, /*content=*/"", Change::Delete)) return true;
+  // A full disk may have no room for the change file that the writer needs. Then the file is deleted here,
+  // once the writer has made the earlier changes, as one of them could bring it back.
+  State::Get<Folders>().FinishPendingChanges();
+  return DeleteNow(path);
+}
 }  // namespace
 
 const std::string& DataFolder() { return OpenedFolders().data; }
@@ -512,12 +521,7 @@ bool Delete(const std::string& path) {
     (*transaction)[path] = {.newContent = std::nullopt};  // Commit then deletes the file
     return existed;
   }
-  if (!IsLeftToWriter(path)) return DeleteNow(path);
-  if (!Exists(path)) return false;
-  if (SaveChange(path, /*content=*/"", Change::Delete)) return true;
-  // A full disk may have no room for the change file that the writer needs. Then the file is deleted here,
-  // after all earlier changes, as one of them could bring it back.
-  State::Get<Folders>().FinishPendingChanges();
+  if (IsLeftToWriter(path)) return Exists(path) && LeaveDeletionToWriter(path);
   return DeleteNow(path);
 }
 

@@ -106,10 +106,13 @@ class Rect : public Behaviour, public ILayout {
   void ReadAt(std::string_view text, const ReadContext& c);
   void ReadSize(std::string_view text, const ReadContext& c);
   void ReadLength(int axis, std::string_view text, const ReadContext& c);
+  void SetFills(int axis, bool fills);
   void ReadInset(std::string_view text, const ReadContext& c);
   void ReadPivot(std::string_view text, const ReadContext& c);
 
+  Rect* NearestOuterRect() const;
   void UpdateCanvas();
+  Ref<Canvas> FindOutermostCanvas() const;
   bool IsOutermostCanvas() const;
   Arrangement* EnabledArrangement() const;  // null if this object has none, or a disabled one
   bool IsStretched(int axis) const { return place.lowerAnchor[axis] != place.upperAnchor[axis]; }
@@ -119,6 +122,7 @@ class Rect : public Behaviour, public ILayout {
   float CalculateLength(int axis);
   float CalculateUnstretchedLength(int axis);
   Vec2 CalculatePosition();
+  Vec2 AnchoredPivot(Vec2 parentSize) const;
   void UpdatePosition();
 
   Place place;
