@@ -79,8 +79,8 @@ void PlayFabLoginFacebookAction::OnPlayFabError(const PlayFabError& error) {
   tokenWasRejected = error.HttpCode == badRequest;
   accountIsUnknown = error.Error == QIV::Backend::PlayFabErrorCode::AccountNotFound;
   --retry;
-  const bool mayRetry = retry > 0 && !tokenWasRejected;  // the backend would reject the token again
-  if (mayRetry) return Retry();
+  const bool hasAttemptsLeft = retry > 0;
+  if (hasAttemptsLeft && !tokenWasRejected) return Retry();  // the backend would reject the token again
   FailWithoutRetry(error.ErrorMessage);
 }
 

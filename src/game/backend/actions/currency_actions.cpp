@@ -33,6 +33,16 @@ static bool IsAnsweredInventoryOutdated(Vexo::DateTime requestTime) {
   return wasPaused || service::ActionService::Instance().AnswerMayLackInventoryChange();
 }
 
+/// Replaces the inventory with the one in the answer. If that is outdated, requests the present one instead.
+static void ApplyAnsweredInventory(const ExecuteCloudScriptResult& answer, Vexo::DateTime requestTime) {
+  auto* backend = QIV::ServiceLocator::GetBackendService();
+  if (backend && IsAnsweredInventoryOutdated(requestTime))
+    backend->UpdateCombinedPlayerInfo();
+  else
+    service::InventoryService::Instance().UpdateInventory(
+        util::ActionHelper::Read<PlayFab::GetUserInventoryResult>(answer));
+}
+
 /// Adds the other action's amount to this one, which then replaces both.
 template <class VO, int VO::*amount>
 void AddCurrencyAction<VO, amount>::CombineAction(const QIV::Backend::ActionBaseGeneric& other) {
@@ -75,12 +85,7 @@ void PlayFabSetLivesAction::Send() {
   }
   const auto requestTime = QIV::ServerNow();
   CallScript("setLives", parameter, [this, requestTime](const ExecuteCloudScriptResult& result) {
-    auto* backend = QIV::ServiceLocator::GetBackendService();
-    if (backend && IsAnsweredInventoryOutdated(requestTime))
-      backend->UpdateCombinedPlayerInfo();  // requests the present inventory
-    else
-      service::InventoryService::Instance().UpdateInventory(
-          util::ActionHelper::Read<PlayFab::GetUserInventoryResult>(result));
+    ApplyAnsweredInventory(result, requestTime);
     Succeed();
   });
 }
@@ -93,7 +98,7 @@ void PlayFabConvertCoinsAction::Send() {
     user.Coins.Set(record.coins);
     user.Gems.Set(user.Gems.Value() - record.gems);
     service::InventoryService::Instance().CacheToDiskDeferred();
-    // These balances may lack another change that has ended in the meantime.
+    // If the player has earned or spent something else in the meantime, these balances may lack that.
     auto* backend = QIV::ServiceLocator::GetBackendService();
     if (backend && service::ActionService::Instance().AnswerMayLackInventoryChange())
       backend->UpdateCombinedPlayerInfo();  // requests the present balances
