@@ -116,7 +116,7 @@ void PetUIDisplay::PlayFirstAnimation() {
   const auto firstAnimation = isExhausted ? GenericAnimationParameter::Sleeping : initialAnimation;
   petIsOnItsBack = false;
   // The beginning of another animation must not look like the end of an idle motion.
-  idleTimer.SetSkipNextExecution(firstAnimation != GenericAnimationParameter::Idle);
+  idleTimer.SetIgnoresNextRestart(firstAnimation != GenericAnimationParameter::Idle);
   if (firstAnimation == GenericAnimationParameter::Idle)
     StartIdling();
   else
@@ -227,12 +227,14 @@ void PetUIDisplay::SetupForEnvironmentForPetTemplate(const Engine::Camera& camer
   const int layer = parentContainer->SortingLayerID(), order = parentContainer->SortingOrder();
   if (!topViewPortPosition && !bottomViewPortPosition)
     return petTemplateInstance->SetupForEnvironment(Environment::GenericUI, layer, order);
-  const PetGraphicsTemplate::Cutoffs cutoffs = CutoffsOfList(camera);
+  const PetGraphicsTemplate::Cutoffs cutoffs = CutoffsAtListEnds(camera);
   petTemplateInstance->SetupForEnvironment(Environment::PetList, layer, order, cutoffs, currentShadowing);
   petTemplateInstance->SetMaterialsForPetList(cutoffs);  // follows the list, which may move
 }
 
-PetGraphicsTemplate::Cutoffs PetUIDisplay::CutoffsOfList(const Engine::Camera& camera) const {
+/// Where the pet sticks out of the pet shop's scrolling list, it is cut off. Returns the heights of the
+/// list's ends on the screen, from 0 at the bottom to 1 at the top.
+PetGraphicsTemplate::Cutoffs PetUIDisplay::CutoffsAtListEnds(const Engine::Camera& camera) const {
   PetGraphicsTemplate::Cutoffs cutoffs;
   if (topViewPortPosition)
     cutoffs.upper = camera.WorldToViewport(topViewPortPosition->GetTransform().Position()).y;

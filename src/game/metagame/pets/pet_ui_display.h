@@ -72,7 +72,7 @@ class PetUIDisplay : public Engine::Behaviour, public Gameplay::IGameplayCompone
   float CanvasScale() const;
   void RotateModel(const Engine::Camera& camera);
   void SetupForEnvironmentForPetTemplate(const Engine::Camera& camera);
-  PetGraphicsTemplate::Cutoffs CutoffsOfList(const Engine::Camera& camera) const;
+  PetGraphicsTemplate::Cutoffs CutoffsAtListEnds(const Engine::Camera& camera) const;
   void ParentContainerClosing(Vexo::UIContainer*);
   void ParentContainerClosed(Vexo::UIContainer*) { Clear(); }
   void ForgetParentContainer();

@@ -19,7 +19,7 @@ ENGINE_REGISTER(MetagameProgressBar, MetagameBarSlideInDone, IslandSelectionProg
 
 namespace {
 
-constexpr float secondsToGrow = 0.75f, secondsToShrink = 0.25f, secondsWhileFull = 0.05f;
+constexpr float secondsToGrow = 0.75f, secondsAfterShrinking = 0.25f, secondsWhileFull = 0.05f;
 constexpr float secondsOfStarPunch = 1, secondsBetweenToasters = 0.2f;
 constexpr auto soundOfNewStar = Audio::AudioActionNames::PlayBuyPetSound;  // a new pet sounds the same
 constexpr Engine::Vec3 barPunch{0, 0.2f, 0}, starPunch{0, 0.3f, 0.3f};
@@ -185,7 +185,7 @@ float MetagameProgressBar::UpdateToWidth(float width, bool tween) {
     SetFillWidth(*barInside, width);
   }
   lastWidth = width;
-  return grows ? secondsToGrow : secondsToShrink;
+  return grows ? secondsToGrow : secondsAfterShrinking;
 }
 
 // For a new star, fills the bar and empties it again. Then shows the progress towards the next star.

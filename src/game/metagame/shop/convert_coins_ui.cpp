@@ -64,7 +64,7 @@ void ConvertCoinsUI::Show(IGameService& game, std::uint32_t price, std::function
   coinPrice = static_cast<int>(std::min<std::uint32_t>(price, INT_MAX));
   UpdateCost();
   onDone = std::move(done);
-  ++timesShown;  // tells OnConverted that answers to earlier purchases don't belong to this offer
+  ++offerNumber;  // so that OnConverted ignores answers to earlier offers
   const bool isPriceKnown = gemCost >= 1;
   if (!isPriceKnown) return OfferGemShop();
   ShowCloseButtons(MayDeclineConversion());
@@ -120,8 +120,8 @@ void ConvertCoinsUI::Confirm() {
 void ConvertCoinsUI::SendConversion() {
   const auto purchase = PendingPurchase::Begin("convertCoins", {.dialog = this});
   if (!purchase) return;  // the backend hasn't answered the last request yet
-  const auto onConverted = [self = Engine::Ref<ConvertCoinsUI>(this), timesShownAtTap = timesShown] {
-    if (self) self->OnConverted(timesShownAtTap);
+  const auto onConverted = [self = Engine::Ref<ConvertCoinsUI>(this), convertedOffer = offerNumber] {
+    if (self) self->OnConverted(convertedOffer);
   };
   const auto hideSpinnerAndShowError = purchase->WhenRefused(ShowServerError);
   const auto onError = [hideSpinnerAndShowError](const std::string&) {
@@ -138,9 +138,9 @@ void ConvertCoinsUI::SendConversion() {
 
 /// Called when the backend has converted the coins. By then, the player may have closed the dialog, or opened
 /// it again for another purchase. Then the coins stay converted, but nothing is bought with them.
-void ConvertCoinsUI::OnConverted(int timesShownAtTap) {
+void ConvertCoinsUI::OnConverted(int convertedOffer) {
   InventoryService::Instance().CacheToDiskDeferred();
-  const bool showsSameOffer = timesShown == timesShownAtTap && InitializedOrOpen();
+  const bool showsSameOffer = offerNumber == convertedOffer && InitializedOrOpen();
   if (showsSameOffer) CloseAndCallBack();
 }
 

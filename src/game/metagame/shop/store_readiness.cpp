@@ -29,7 +29,8 @@ void WhenStoreIsReady(float timeout, std::function<void()> onReady) {
     ServiceLocator::GetUIService()->GetUIContainer<OfflineNoticeUI>().ShowGoogleOfflineNotice();
   };
   Engine::State::Get<StoreWait>() = {std::move(onReady), Vexo::LoadingScreen::HoldSpinner(timeout, giveUp)};
-  store.Finalize();  // connects again, as the store may have been offline at the start of the game
+  // Despite its name, Finalize connects to the store. At the start of the game, that may have failed.
+  store.Finalize();
 }
 
 }  // namespace QIV
