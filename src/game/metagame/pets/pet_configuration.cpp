@@ -95,10 +95,10 @@ void CheckPetPlaces(const PetConfiguration& pets, const Backend::AllIslandData& 
 bool CheckPetTable(const Engine::BundleEntry& file, const Engine::ContentCheck::Report& tell) {
   if (file.path != PetConfiguration::path) return false;
   const auto pets = Engine::Load<PetConfiguration>(file.path);
-  const auto all = Engine::Load<Backend::AllIslandData>("islands/All");
-  if (!pets || !all) return false;
+  const auto islands = Engine::Load<Backend::AllIslandData>("islands/All");
+  if (!pets || !islands) return false;
   CheckPetNames(*pets, file, tell);
-  CheckPetPlaces(*pets, *all, file, tell);
+  CheckPetPlaces(*pets, *islands, file, tell);
   return true;
 }
 const Engine::ContentCheck petTableCheck(&CheckPetTable);

@@ -71,6 +71,7 @@ class PetUIDisplay : public Engine::Behaviour, public Gameplay::IGameplayCompone
   float ModelSize() const;
   float CanvasScale() const;
   void RotateModel(const Engine::Camera& camera);
+  float TiltDegrees(const Engine::Camera& camera) const;
   void SetupForEnvironmentForPetTemplate(const Engine::Camera& camera);
   PetGraphicsTemplate::Cutoffs CutoffsAtListEnds(const Engine::Camera& camera) const;
   void ParentContainerClosing(Vexo::UIContainer*);
