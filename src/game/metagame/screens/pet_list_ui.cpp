@@ -277,15 +277,19 @@ void PetListUI::Update() {
 /// Called when the pages stop sliding. They may have slid to a neighbour of the current page, or back to
 /// where they were.
 void PetListUI::FinishSliding() {
-  const PagePosition newPage = currentPagePosition;
+  const PagePosition pageInView = currentPagePosition;
   currentPagePosition = PagePosition::Current;
   shift = 0;
   timer = pageDelay;
-  if (newPage == PagePosition::Current) return;
-  // Scrolls the page that the player has left back to its top.
+  if (pageInView != PagePosition::Current) MakeNeighbourCurrent(pageInView);
+}
+
+/// Called when the player has turned to the page before or after the current one.
+void PetListUI::MakeNeighbourCurrent(PagePosition neighbour) {
+  // Scrolls the page that the player leaves back to its top.
   Page(PagePosition::Current)->Scroll().SetVerticalPosition(1);
-  currentPageIndex = PageIndexAt(newPage);
-  ReplaceFarPage(/*direction=*/newPage);
+  currentPageIndex = PageIndexAt(neighbour);
+  ReplaceFarPage(/*direction=*/neighbour);
   EnableArrowHoldersOfCurrentPage();
   PlacePages();
 }

@@ -56,6 +56,7 @@ class PetListUI : public QIV::UI::UIContainer {
   void PlacePages();
   void TurnTo(PagePosition at);
   void FinishSliding();
+  void MakeNeighbourCurrent(PagePosition neighbour);
   void ReplaceFarPage(PagePosition direction);
   void SetIdle(bool idle);
   void EnableArrowHoldersOfCurrentPage();
