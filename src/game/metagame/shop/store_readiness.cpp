@@ -15,7 +15,9 @@ struct StoreWait {
 };
 
 void EndStoreWait() {
-  const auto onReady = std::exchange(Engine::State::Get<StoreWait>(), {}).onReady;
+  StoreWait& wait = Engine::State::Get<StoreWait>();
+  const std::function<void()> onReady = std::move(wait.onReady);
+  wait = {};  // also hides the spinner; first, as onReady may begin another wait
   if (onReady) onReady();
 }
 }  // namespace
