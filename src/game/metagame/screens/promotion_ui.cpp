@@ -51,7 +51,7 @@ bool IsChestPromotion(Promotion kind) {
   return kind >= Promotion::CurrencyOffer && kind <= Promotion::PreGameBoostOffer;
 }
 /// The island shows a new pet as soon as the inventory contains it. This makes the island wait with `pet`
-/// until the screen closes.
+/// until the screen closes. An offer without a pet passes `None`: then no pet has to wait.
 void DelayArrivalOf(PromotionUI::PetId pet) {
   Metagame::UI::PetListUI::OnPurchasedNewPet().CallListeners(pet);
 }
