@@ -21,7 +21,7 @@ using FTUE::FTUEStep;
 ENGINE_REGISTER(MetagameFTUE, WaitForIslandFlowElementComponent);
 
 /// Tutorial steps that lead the player from the island through other screens, to a task such as buying a pet.
-/// Arrows show where to tap. After the last arrow, the player does the task.
+/// Arrows show where to tap. A tap at the last arrow does the task or, at the play button, only begins it.
 struct MetagameFTUE::Lesson {
   FTUEStep firstStep, lastArrowStep, lastStep;
   /// Whether the player has already done the task, or can't do it now. Null for lessons that lead to the play
