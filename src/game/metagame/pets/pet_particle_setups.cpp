@@ -45,9 +45,10 @@ void PetParticleSetups::Describe(Engine::Description<PetParticleSetups>& d) {
 }
 
 void PetParticleSetups::Initialize() {
-  if (std::exchange(initialized, true)) return;
-  for (auto* list : {&onIsland, &onUI, &inPetList, &inGame})
-    for (auto& setup : *list) setup.Initialize();
+  if (initialized) return;
+  initialized = true;
+  for (auto* effects : {&onIsland, &onUI, &inPetList, &inGame})
+    for (auto& effect : *effects) effect.Initialize();
 }
 
 void PetParticleSetups::SetSorting(PetDisplayEnvironment environment, int sortingLayerId, int sortingOrder) {
