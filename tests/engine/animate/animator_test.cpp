@@ -23,13 +23,13 @@ struct AnimatedDialog : Behaviour {
   static void Describe(Description<AnimatedDialog>& d) {
     d.Base<Behaviour>().Operations<&AnimatedDialog::OnAnimationEnded, &AnimatedDialog::Say>();
   }
-  enum { Nothing, Hide, DestroyObject } afterAnimation = Nothing;
+  enum { Nothing, DeactivateObject, DestroyObject } afterAnimation = Nothing;
   void Enabled() override {
     if (auto* machine = Get<Animator>()) machine->Set("Open", true);
   }
   void OnAnimationEnded() {
     LogAnimation(Get<Animator>()->Get<bool>("Open") ? "opened" : "closed");
-    if (afterAnimation == Hide) Object().SetActive(false);
+    if (afterAnimation == DeactivateObject) Object().SetActive(false);
     if (afterAnimation == DestroyObject) Destroy(&Object());
   }
   void Say(const std::string& what) { LogAnimation(what); }
@@ -97,7 +97,7 @@ class Animators : public AnimationStage {
 
 /// A dialog that opens whenever it is activated: AnimatedDialog then sets the machine's parameter Open.
 /// Each test runs with frames of 1/60, 0.1 and 2 seconds.
-class AnimatedPopup : public Animators, public testing::WithParamInterface<double> {
+class PopupAtAnyFrameRate : public Animators, public testing::WithParamInterface<double> {
  protected:
   void SetUp() override {
     Animators::SetUp();
@@ -108,9 +108,10 @@ class AnimatedPopup : public Animators, public testing::WithParamInterface<doubl
     panel = object->Child("Panel");
   }
   float PanelAlpha() const { return panel->Get<GlassPane>()->alpha; }
-  void PlayUntilTheAnimationEnds() { world.Step(GetParam()), world.Play(2, GetParam()); }
-  /// Activates the dialog, and plays until it is open.
-  void Open() {
+  static double SecondsPerFrame() { return GetParam(); }
+  void PlayUntilTheAnimationEnds() { world.Step(SecondsPerFrame()), world.Play(2, SecondsPerFrame()); }
+  /// Activates the dialog, and plays until it is open. Then empties the log.
+  void OpenAndClearLog() {
     object->SetActive(true);
     PlayUntilTheAnimationEnds();
     EXPECT_EQ(TakeLog(), "opened");
@@ -120,14 +121,14 @@ class AnimatedPopup : public Animators, public testing::WithParamInterface<doubl
   AnimatedDialog* dialog;
   Animator* machine;
 };
-INSTANTIATE_TEST_SUITE_P(SecondsPerFrame, AnimatedPopup, testing::Values(1 / 60., 0.1, 2.));
+INSTANTIATE_TEST_SUITE_P(SecondsPerFrame, PopupAtAnyFrameRate, testing::Values(1 / 60., 0.1, 2.));
 
 // Activating the object opens the dialog: its panel fades in and grows.
-TEST_P(AnimatedPopup, IsInvisibleUntilItFadesIn) {
+TEST_P(PopupAtAnyFrameRate, IsInvisibleUntilItFadesIn) {
   EXPECT_FALSE(machine->Ready());
   object->SetActive(true);
   EXPECT_EQ(PanelAlpha(), 0) << "the dialog must be invisible before its first pose";
-  world.Step(GetParam());
+  world.Step(SecondsPerFrame());
   EXPECT_EQ(PanelAlpha(), 0) << "the first frame must show the start of the animation";
   EXPECT_EQ(machine->State().name, "Showing");
 
@@ -138,18 +139,19 @@ TEST_P(AnimatedPopup, IsInvisibleUntilItFadesIn) {
 }
 
 // The trigger leads from the state Showing to Shaking, and the end of that animation leads back.
-TEST_P(AnimatedPopup, ShakesOnceAfterATriggerThatIsSetTwice) {
-  Open();
+TEST_P(PopupAtAnyFrameRate, ShakesOnceAfterATriggerThatIsSetTwice) {
+  OpenAndClearLog();
   machine->SetTrigger("Shake"), machine->SetTrigger("Shake");
   PlayUntilTheAnimationEnds();
   EXPECT_EQ(machine->State().name, "Showing") << "the first transition must use up the trigger";
-  EXPECT_EQ(TakeLog(), "opened") << "it must have returned to Showing, whose animation logs this, only once";
+  EXPECT_EQ(TakeLog(), "opened")
+      << "the animation of Showing, which logs this at its end, must have played again, but only once";
 }
 
 // Activating the object opens the dialog, and clearing the parameter Open closes it.
-TEST_P(AnimatedPopup, StartsInvisibleAgainAfterItHasClosed) {
-  Open();
-  dialog->afterAnimation = AnimatedDialog::Hide;
+TEST_P(PopupAtAnyFrameRate, StartsInvisibleAgainAfterItHasClosed) {
+  OpenAndClearLog();
+  dialog->afterAnimation = AnimatedDialog::DeactivateObject;
   machine->Set("Open", false);
   EXPECT_FALSE(machine->Get<bool>("Open"));
   PlayUntilTheAnimationEnds();
@@ -157,7 +159,7 @@ TEST_P(AnimatedPopup, StartsInvisibleAgainAfterItHasClosed) {
   EXPECT_FALSE(object->Active());
   EXPECT_EQ(machine->State().name, "Hidden");
 
-  dialog->afterAnimation = AnimatedDialog::Nothing;
+  dialog->afterAnimation = AnimatedDialog::Nothing;  // so that it stays active once it has opened
   object->SetActive(true);  // AnimatedDialog sets Open again, before the Animator is enabled
   EXPECT_TRUE(machine->Get<bool>("Open")) << "the Animator must not reset Open when it is enabled";
   EXPECT_EQ(PanelAlpha(), 0);
@@ -165,15 +167,15 @@ TEST_P(AnimatedPopup, StartsInvisibleAgainAfterItHasClosed) {
   EXPECT_EQ(TakeLog(), "opened");
 }
 
-TEST_P(AnimatedPopup, KeepsItsStateWhileOnlyItsAnimatorIsDisabled) {
-  Open();
+TEST_P(PopupAtAnyFrameRate, KeepsItsStateWhileOnlyItsAnimatorIsDisabled) {
+  OpenAndClearLog();
   machine->SetEnabled(false), machine->SetEnabled(true);
   EXPECT_EQ(machine->State().name, "Showing");
 }
 
 // Clearing the parameter Open closes the dialog.
-TEST_P(AnimatedPopup, MayDestroyItselfWhenItsClosingAnimationEnds) {
-  Open();
+TEST_P(PopupAtAnyFrameRate, MayDestroyItselfWhenItsClosingAnimationEnds) {
+  OpenAndClearLog();
   dialog->afterAnimation = AnimatedDialog::DestroyObject;
   machine->Set("Open", false);
   PlayUntilTheAnimationEnds();
@@ -202,9 +204,8 @@ TEST_F(Animators, AHundredRunWithoutAllocations) {
   EXPECT_EQ(Memory::Allocations(), before);
 }
 
-TEST_F(Animators, ParametersDecideWhichStatePlays) {
-  Log::Quiet(true);
-  Assets::AddText({{"m.tree", R"(+Machine
+/// The boss is Idle at first. `to Hurt when=[...]` leads to the state Hurt once all these conditions are met.
+const char* const bossMachine = R"(+Machine
   int Stage 1
   float Rate 0.5
   trigger Hit
@@ -225,40 +226,70 @@ TEST_F(Animators, ParametersDecideWhichStatePlays) {
     Body alpha 0=1 0.5=0
     event 0.5 ..:Say(fallen)
     event 0.1 Say(ouch)
-)"}});
-  SceneObject& owner = world.Place(
-      "Owner +AnimatedDialog\n  Boss off +AnimatedDialog +Animator machine=m\n    Body +GlassPane\n");
-  SceneObject& boss = *owner.Child("Boss");
-  auto& m = *boss.Get<Animator>();
-  // what is set while the object is inactive
-  m.Set("Stage", 2), m.Set("Asleep", true), m.SetTrigger("Hit"), m.Set("Rate", 2);
-  // unknown names and wrong types change nothing
-  m.Set("Nobody", 1), m.Set("Stage", true), m.Play("Nowhere");
-  boss.SetActive(true);
-  EXPECT_EQ(m.Get<int>("Stage"), 2);
-  EXPECT_EQ(m.Get<float>("Rate"), 2);
-  EXPECT_FALSE(m.Get<bool>("Hit")) << "a trigger that is set while the object is inactive must be lost";
+)";
 
-  m.SetTrigger("Hit");
+class AnimatedBoss : public Animators {
+ protected:
+  void SetUp() override {
+    Animators::SetUp();
+    Assets::AddText({{"m.tree", bossMachine}});
+    SceneObject& owner = world.Place(
+        "Owner +AnimatedDialog\n  Boss off +AnimatedDialog +Animator machine=m\n    Body +GlassPane\n");
+    boss = owner.Child("Boss");
+    machine = boss->Get<Animator>();
+  }
+  float BodyAlpha() const { return boss->Child("Body")->Get<GlassPane>()->alpha; }
+
+  SceneObject* boss;  // inactive at first
+  Animator* machine;
+};
+
+TEST_F(AnimatedBoss, KeepsParametersButNoTriggersThatAreSetWhileItIsInactive) {
+  Log::Quiet(true);
+  machine->Set("Stage", 2), machine->Set("Rate", 2), machine->SetTrigger("Hit");
+  // Unknown names and wrong types change nothing.
+  machine->Set("Nobody", 1), machine->Set("Stage", true), machine->Play("Nowhere");
+
+  boss->SetActive(true);
+  EXPECT_EQ(machine->Get<int>("Stage"), 2);
+  EXPECT_EQ(machine->Get<float>("Rate"), 2);
+  EXPECT_FALSE(machine->Get<bool>("Hit"));
+}
+
+// The trigger Hit leads from the state Idle to Hurt, unless the boss is Asleep. A Stage above 2 leads from
+// every state to Dying.
+TEST_F(AnimatedBoss, ChangesItsStateWhenAllConditionsOfATransitionAreMet) {
+  machine->Set("Asleep", true);
+  boss->SetActive(true);
+  machine->SetTrigger("Hit");
   world.Play(0.1);
-  EXPECT_EQ(m.State().name, "Idle") << "a transition must wait for all its conditions";
-  m.Set("Asleep", false);
+  EXPECT_EQ(machine->State().name, "Idle") << "a transition must wait for all its conditions";
+
+  machine->Set("Asleep", false);
   world.Play(0.1);
-  EXPECT_EQ(m.State().name, "Hurt") << "a trigger must stay set until the other conditions are met";
-  m.Set("Stage", 3);  // leads from every state to Dying
+  EXPECT_EQ(machine->State().name, "Hurt") << "a trigger must stay set until the other conditions are met";
+
+  machine->Set("Stage", 3);
   world.Play(1);
-  EXPECT_EQ(m.State().name, "Dying");
-  EXPECT_EQ(TakeLog(), "ouch, fallen");
-  EXPECT_EQ(boss.Child("Body")->Get<GlassPane>()->alpha, 0);
+  EXPECT_EQ(machine->State().name, "Dying");
+  EXPECT_EQ(TakeLog(), "ouch, fallen") << "the animation of Dying must call Say for both, in order of time";
+}
 
-  m.SetEnabled(false);
-  boss.SetActive(false);
-  EXPECT_EQ(m.State().name, "Idle") << "deactivating the object must also reset a disabled animator";
-  EXPECT_EQ(m.Get<int>("Stage"), 1);
-  EXPECT_EQ(boss.Child("Body")->Get<GlassPane>()->alpha, 0)
-      << "deactivating must not undo what the clips have changed";
-  boss.SetActive(true), m.SetEnabled(true);
-  EXPECT_EQ(boss.Child("Body")->Get<GlassPane>()->alpha, 1) << "the clip of Idle must make it visible again";
+// The animation of the state Dying makes the boss's body invisible, and that of Idle makes it visible.
+TEST_F(AnimatedBoss, DeactivatingItResetsItsMachineButNotWhatWasAnimated) {
+  boss->SetActive(true);
+  machine->Set("Stage", 3);  // leads to Dying
+  world.Play(1);
+  ASSERT_EQ(BodyAlpha(), 0);
+
+  machine->SetEnabled(false);
+  boss->SetActive(false);
+  EXPECT_EQ(machine->State().name, "Idle") << "even a disabled animator must be reset";
+  EXPECT_EQ(machine->Get<int>("Stage"), 1);
+  EXPECT_EQ(BodyAlpha(), 0);
+
+  boss->SetActive(true), machine->SetEnabled(true);
+  EXPECT_EQ(BodyAlpha(), 1) << "the animation of Idle must have begun";
 }
 
 TEST_F(Animators, KeepLeavesAnimatedValuesInPlaceWhenTheObjectIsSwitchedOffAndOn) {
@@ -281,15 +312,16 @@ TEST_F(Animators, KeepLeavesAnimatedValuesInPlaceWhenTheObjectIsSwitchedOffAndOn
   EXPECT_EQ(body.alpha, 1) << "what was built must still stand";
 }
 
-TEST_F(Animators, StateBehavioursAreToldWhenTheirStateBeginsAndEnds) {
-  auto& m = Machine(R"(+Machine
+/// Leads from A to B, to C and back to A. Each state logs its callbacks. A makes the object Body invisible,
+/// and B and C make it visible.
+const char* const threeLoggingStates = R"(+Machine
   bool Open no
   trigger Go
-  trigger Mix
+  trigger Blend
   state A clip=Low
     +LoggingState name=A
     to B when=Go
-    to B when=Mix blend=0.2
+    to B when=Blend blend=0.2
   state B clip=High
     +LoggingState name=B
     to C exit=1
@@ -300,35 +332,49 @@ TEST_F(Animators, StateBehavioursAreToldWhenTheirStateBeginsAndEnds) {
     Body alpha 0=0
   clip High length=0.5
     Body alpha 0=1
-)");
+)";
+
+// The trigger Go leads from the state A to B, and from C to A. B ends by itself, and C follows.
+TEST_F(Animators, StateBehavioursAreToldWhenTheirStateBeginsAndEnds) {
+  constexpr double frame = 1 / 60., clipLength = 0.5;  // seconds; B and C have clips of the same length
+  auto& m = Machine(threeLoggingStates);
   EXPECT_EQ(TakeLog(), "A created, B created, C created");
-  world.Step();
+  world.Step(frame);
   EXPECT_EQ(TakeLog(), "A entered");
   EXPECT_EQ(m.Behaviours<LoggingState>().size(), 3);
-  m.SetTrigger("Go"), world.Step();
+  m.SetTrigger("Go"), world.Step(frame);
   EXPECT_EQ(TakeLog(), "A left, B entered");
+
   world.Step(2);
   EXPECT_EQ(TakeLog(), "B past its end, B left, C entered, C past its end")
       << "a state must report its end even if one frame jumps past it";
   EXPECT_EQ(m.State().tag, "last");
-  // B began a frame earlier, and its clip takes 0.5 s. The rest of the 2 s was left for C.
-  EXPECT_NEAR(m.State().normalisedTime, (1 / 60. + 2 - 0.5) / 0.5, 1e-4);
+  const double secondsSinceBBegan = frame + 2, secondsInC = secondsSinceBBegan - clipLength;
+  EXPECT_NEAR(m.State().normalisedTime, secondsInC / clipLength, 1e-4);
 
-  // From C to A, and on to B with a blend of 0.2 s. A logs "past its end" in each frame in which its clip, of
-  // 0.1 s, is over.
-  m.SetTrigger("Go"), world.Step(), m.SetTrigger("Mix"), world.Step(0.05);
-  EXPECT_EQ(TakeLog(), "C left, A entered, B entered")
-      << "the old state must not exit before the blend has ended";
+  m.SetTrigger("Go"), world.Step(frame);
+  EXPECT_EQ(TakeLog(), "C left, A entered");
+  Destroy(&m.Object());
+  EXPECT_EQ(TakeLog(), "A destroyed, B destroyed, C destroyed");
+}
+
+// The trigger Blend leads from the state A, where alpha is 0, to B, where it is 1. The blend takes 0.2 s. A
+// logs "past its end" in each frame in which its clip, of 0.1 s, is over.
+TEST_F(Animators, AStateIsLeftOnlyAfterTheBlendToTheNextOne) {
+  auto& m = Machine(threeLoggingStates);
   const float& alpha = m.Object().Child("Body")->Get<GlassPane>()->alpha;
-  EXPECT_NEAR(alpha, 0.25, 1e-3) << "a quarter of the blend from A, with alpha 0, to B, with alpha 1";
+  world.Step();
+  TakeLog();
+
+  m.SetTrigger("Blend"), world.Step(0.05);
+  EXPECT_EQ(TakeLog(), "B entered");
+  EXPECT_NEAR(alpha, 0.05 / 0.2, 1e-3);
   world.Step(0.1);
   EXPECT_EQ(TakeLog(), "A past its end");
-  EXPECT_NEAR(alpha, 0.75, 1e-3);
+  EXPECT_NEAR(alpha, (0.05 + 0.1) / 0.2, 1e-3);
   world.Step(0.1);
   EXPECT_EQ(TakeLog(), "A past its end, A left");
   EXPECT_EQ(alpha, 1);
-  Destroy(&m.Object());
-  EXPECT_EQ(TakeLog(), "A destroyed, B destroyed, C destroyed");
 }
 
 TEST_F(Animators, SubMachinesChooseTheirStateWheneverTheyAreEntered) {

@@ -105,7 +105,7 @@ TEST_F(Tweening, ScaleFromAndPunchReturnToTheOriginalScaleEvenIfTheyOverlap) {
       world.Step();
       greatest = std::max(greatest, place.LocalScale().y);
       smallest = std::min(smallest, place.LocalScale().y);
-      EXPECT_EQ(place.LocalScale().x, 0.5f);
+      EXPECT_EQ(place.LocalScale().x, 0.5f) << "a punch must end the ScaleFrom that still runs";
     }
   }
   EXPECT_GT(greatest, 0.6) << "the punch must have moved the height";

@@ -49,8 +49,9 @@ TEST_F(TapTargetsOfAScreen, AreTheControlsAndCollidersThatAFingerReaches) {
   // The popup is 900 wide, and has its middle at x = 540.
   EXPECT_GT(TapTargets::Find("Half")->pixel.x, 540 + 450)
       << "the tap must hit the part that the popup doesn't cover";
-  EXPECT_TRUE(TapTargets::Find("UI/Popup/Ok"));
-  EXPECT_FALSE(TapTargets::Find("Popup/UI/Ok") || TapTargets::Find("Below"));
+  EXPECT_TRUE(TapTargets::Find("UI/Popup/Ok")) << "a path may leave out parents, such as Row";
+  EXPECT_FALSE(TapTargets::Find("Popup/UI/Ok")) << "the parents in a path must be in the right order";
+  EXPECT_FALSE(TapTargets::Find("Below"));
 
   UIEvents::SetEnabled(false);
   EXPECT_EQ(AllTargets(), "World/Pet ") << "no control can be tapped now";

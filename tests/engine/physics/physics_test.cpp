@@ -231,6 +231,7 @@ TEST_F(PhysicsTest, TriggersReportCollidersThatEnterOrLeave) {
   EXPECT_EQ(log.Take(), "solid left");
 }
 
+// The guest is inside the area. The area hears of it first, and switches the guest off.
 TEST_F(PhysicsTest, AnEntranceThatAnotherListenerHasEndedIsNotReported) {
   Collider& area = MakeBox("area", {0, 0}, {4, 4});
   area.SetTrigger(true);
@@ -239,7 +240,8 @@ TEST_F(PhysicsTest, AnEntranceThatAnotherListenerHasEndedIsNotReported) {
   areaLog.onTouch = [&](Collider&) { guest.Object().SetActive(false); };
   Step();
   EXPECT_EQ(areaLog.Take(), "guest entered, guest left");
-  EXPECT_EQ(guestLog.Take(), "area left") << "the guest must not be told of an entrance that is over";
+  EXPECT_EQ(guestLog.Take(), "area left")
+      << "switching the guest off reports the end to both, and then it is too late for \"area entered\"";
 }
 
 TEST_F(PhysicsTest, TouchListenersMayDestroyMakeAndSwitchOffObjects) {

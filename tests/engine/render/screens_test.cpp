@@ -125,7 +125,7 @@ TEST_F(Screens, ACamerasPictureIsBlurredOnlyWhileItsBlurIsEnabled) {
   EXPECT_EQ(Graphics::ReadScreen().At(73, 96), red) << "without blur, the model's edge must be sharp again";
 }
 
-/// Counts the log lines about models.
+/// Counts the warnings about models in the log.
 struct ModelReports : Tracked {
   ModelReports() {
     DebugLines::Show(true);
@@ -136,11 +136,13 @@ struct ModelReports : Tracked {
   int count = 0;
 };
 
+// A model that is nearer to the camera than a screen hides the screen's buttons. That is a mistake in the
+// game's content, so debug builds log a warning.
 TEST_F(Screens, AModelInFrontOfAScreenIsReportedOnce) {
   const ModelReports reports;
   AddRedColumn(*game.Child("RedModel"));
   world.Step(), world.Step(), world.Step();
-  EXPECT_EQ(reports.count, 1) << "the model must be reported once, not in every frame";
+  EXPECT_EQ(reports.count, 1) << "the warning must come once, not in every frame";
 }
 
 TEST_F(Screens, LitModelsStayBehindScreensHoweverNearTheyAre) {

@@ -111,7 +111,7 @@ TEST(Device, FindsTheFolderForPicturesAsTheDesktopNamesIt) {
     EXPECT_EQ(Device::PicturesFolder(), c.folder);
   }
   const TestWorld simulation;
-  EXPECT_EQ(Device::PicturesFolder(), none);
+  EXPECT_EQ(Device::PicturesFolder(), none) << "a simulated game must not write into the user's own folder";
   unsetenv("XDG_PICTURES_DIR");
   setenv("HOME", before.c_str(), 1);
 }

@@ -88,8 +88,11 @@ void LoseAPendingChange(const std::vector<std::filesystem::path>& changes, bool 
     std::filesystem::resize_file(changes[any % changes.size()], 0);
 }
 
-// A game keeps changing files, faster than the disk can write them, until it is killed. Every second round
-// simulates a power cut, too: one of the changes that weren't on the disk yet is damaged or missing.
+// A game keeps changing files until it is killed. Each change is first saved in a file of its own, a pending
+// change, and a little later made in the changed file. The next start makes the changes that are still
+// pending. Every second round simulates a power cut, too: one pending change is damaged or missing.
+//
+// For each number n, the game writes `temporary` and `early`, deletes `temporary`, and writes `late`.
 TEST(Files, AKillLosesNoChangeAndAPowerCutOnlyTheLatestOnes) {
   const TemporaryFolder home;
   const auto open = [&] { ASSERT_EQ(Files::UseFolder(home.Path()), Files::ProfileResult::Opened); };
@@ -124,7 +127,7 @@ TEST(Files, AKillLosesNoChangeAndAPowerCutOnlyTheLatestOnes) {
     const bool losesPower = round % 2 == 1;
     if (losesPower) LoseAPendingChange(pendingChanges, /*isMissing=*/round % 4 == 1, chance());
 
-    // The next start makes the pending changes. Then, the files must be as they were between two changes.
+    // After the next start, the files must be as they were between two of the changes.
     const RunningGame next;
     open();
     const int early = number(path("early")), late = number(path("late"));

@@ -278,7 +278,8 @@ TEST(BackendService, OffersANewTryWhenTheSessionExpiresWhileTheGameLoads) {
   EXPECT_TRUE(game.Until([] { return ServiceLocator::GetGameService(); }));
 }
 
-// The login is slow, so a player who is known plays before it is done.
+// The login is slow, so a player who is known plays before it is done. ProgressStep() counts the steps of the
+// login that are done. In the first one, the game receives the account from the backend.
 TEST(BackendService, ALateLoginChangesNothingThatThePlayerHasDoneSince) {
   AccountGame game;
   PlayFirstLevel(game);
@@ -295,7 +296,8 @@ TEST(BackendService, ALateLoginChangesNothingThatThePlayerHasDoneSince) {
   const int coins = game.User().Coins.Value();
   ASSERT_TRUE(game.Until([&] {
     EXPECT_EQ(game.User().Coins.Value(), coins);
-    return game.Backend().ProgressStep() > 0 || testing::Test::HasFailure();
+    const bool hasReceivedAccount = game.Backend().ProgressStep() > 0;
+    return hasReceivedAccount || testing::Test::HasFailure();
   }));
   EXPECT_EQ(game.User().LostLevels, 7);
   Faults::Clear();
@@ -454,25 +456,29 @@ TEST(BackendService, DownloadsLevelSeedsWhenTheyRunOutAndKeepsThemForTheNextStar
   AccountGame game;
   PlayFirstLevel(game);
   EXPECT_FALSE(game.Backend().NeedMoreSeeds());
-  std::vector<std::string> asked;
+  std::vector<std::string> requests;
   {
     const Engine::HttpRoute server(
         Platform::Addresses::LevelServer(), [&](const Engine::HttpCall& call, auto respond) {
-          asked.push_back(call.address.substr(call.address.find('?')));
+          requests.push_back(call.address.substr(call.address.find('?')));
           respond(Engine::HttpReply::WithStatus(
               200, R"({"level":9,"seeds":[77]}|broken|{"level":99999,"seeds":[1]})"));
         });
-    game.User().CurrentLevel = 7;  // the level three ahead has no seeds yet
+    // CurrentLevel counts from 0, so this is level 8. The level three ahead has no seeds yet.
+    game.User().CurrentLevel = 7;
     game.Backend().FetchSeeds();
-    game.Backend().FetchSeeds();  // does nothing, as the download runs already
+    game.Backend().FetchSeeds();  // must do nothing, as the download runs already
     game.Play(0.1);
-    // After the last level there is nothing to download.
+    // Players who have won some levels and lost none are experts.
+    EXPECT_EQ(requests, std::vector<std::string>{"?getSeeds&list=8,9,10,11,12,13,14,15,16,17&expert"});
+
+    requests.clear();
     game.User().CurrentLevel = game.Backend().GetAllLevelData()->Count();
     game.User().LastSeedUpdate = 0;
     game.Backend().FetchSeeds();
+    EXPECT_EQ(requests, std::vector<std::string>{}) << "after the last level, there is nothing to download";
   }
-  // CurrentLevel counts from 0, so 7 is level 8. Whoever has won some levels and lost none is an expert.
-  EXPECT_EQ(asked, std::vector<std::string>{"?getSeeds&list=8,9,10,11,12,13,14,15,16,17&expert"});
+
   std::vector<int> levelsWithSeeds;
   for (const auto& entry : game.User().LevelSeedsList->Levels) levelsWithSeeds.push_back(entry.level);
   EXPECT_EQ(levelsWithSeeds, (std::vector{9, 99999})) << "only the broken entry must be left out";
@@ -489,14 +495,18 @@ TEST(BackendService, LogsInAgainWhenTheSessionIsRejected) {
   AccountGame game;
   PlayFirstLevel(game);
   const int coins = game.User().Coins.Value();
+  int rejectedRequests = 0;
   {
-    // Error 1100: the session has expired.
     const Engine::HttpRoute rejecting(
-        Platform::Addresses::Backend(), [](const Engine::HttpCall&, auto respond) {
+        Platform::Addresses::Backend(), [&](const Engine::HttpCall&, auto respond) {
+          ++rejectedRequests;
+          // Error 1100: the session has expired.
           respond(Engine::HttpReply::WithStatus(401, R"({"code":401,"errorCode":1100})"));
         });
-    game.User().AddCoins(11);
+    game.User().AddCoins(11);  // sends its request at once
   }
+  ASSERT_EQ(rejectedRequests, 1);
+
   EXPECT_EQ(game.CoinsOnBackend(), coins + 11);
   EXPECT_EQ(game.User().Coins.Value(), coins + 11);
 }

@@ -66,24 +66,29 @@ TEST_F(DebugTools, AreOffInAReleaseBuild) {
   EXPECT_EQ(UserService::Instance().Gems.Value(), gems);
 }
 
+// The debug menu is a ring of buttons around its centre. "HUD/Centre" goes back to the menu above, and
+// "HUD/Open" closes all menus. The button Fps shows a widget with the frame rate, and the button History one
+// (FPSView) that adds the average of each ten seconds.
 TEST_F(DebugTools, TheMenuOpensSubmenusAndWidgetsAndCanChangeTimeAndNetwork) {
   Start(/*debug=*/true);
   OpenMenu();
   ASSERT_TRUE(game.Tap("Centre/Performance"));
   ASSERT_TRUE(game.Tap("Centre/Fps"));
   ASSERT_TRUE(game.Tap("Centre/History"));
-  game.Play(12, /*frame=*/1 / 16.);
+  game.Play(/*seconds=*/12, /*frame=*/1 / 16.);
   EXPECT_EQ(TextAt("Widgets/Fps_hud/Value"), "16.0");
   EXPECT_EQ(TextAt("Widgets/FPSView_hud/Rate"), "16 fps");
   EXPECT_EQ(TextAt("Widgets/FPSView_hud/History"), "history :  16 | ");
   ASSERT_TRUE(game.Tap("Centre/Fps"));
-  EXPECT_FALSE(HUDDelegate::Instance()->WidgetsRoot().Child("Fps_hud"));
+  EXPECT_FALSE(HUDDelegate::Instance()->WidgetsRoot().Child("Fps_hud"))
+      << "a second tap must remove the widget";
 
   ASSERT_TRUE(game.Tap("HUD/Centre"));
   EXPECT_EQ(TextAt("Centre/Text"), "Root");
   ASSERT_TRUE(game.Tap("Centre/Services"));
   ASSERT_TRUE(game.Tap("HUD/Open"));
   EXPECT_FALSE(game.CanTap("Centre/Console")) << "one tap must close the whole menu";
+
   ASSERT_TRUE(game.Tap("Buttons/Network"));  // switches the network off
   EXPECT_EQ(Engine::Device::Network(), Engine::Reachability::None);
   const auto before = Engine::Clock::TrueUtcMilliseconds();

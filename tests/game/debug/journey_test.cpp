@@ -93,12 +93,13 @@ TEST(Journey, AWinIsPaidOnceEvenIfTheGameIsKilledOfflineWhileSavingIt) {
     bool killIsPlanned = false;
     const auto goOfflineAndKill = [&](Robot& robot) {
       const auto& won = robot.AccountMemory<LevelsWon>();
-      // Stays offline until the player has seen the result of level 2, which may be after the kill.
-      const bool isAfterKill = robot.StartNumber() == 2;
+      // The game is offline from the win of level 2 until the player sees its result. The kill comes between
+      // the two, or later.
+      const bool isAfterKill = robot.StartNumber() == 2;  // the second start of the game
       const bool hasWonLevel2 = won.lastWin == 2 || isAfterKill;
-      const bool hasSeenOnlyResultOfLevel1 = won.lastWinShown == 1;
-      Engine::Device::SetNetwork(hasWonLevel2 && hasSeenOnlyResultOfLevel1 ? Engine::Reachability::None
-                                                                           : Engine::Reachability::WiFi);
+      const bool resultOfLevel2IsNext = won.lastWinShown == 1;
+      const bool isOffline = hasWonLevel2 && resultOfLevel2IsNext;
+      Engine::Device::SetNetwork(isOffline ? Engine::Reachability::None : Engine::Reachability::WiFi);
       if (won.lastWin < 2 || killIsPlanned) return;
       killIsPlanned = true;
       Engine::Settings::Save();

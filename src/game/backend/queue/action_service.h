@@ -123,6 +123,8 @@ class ActionService : public Vexo::Singleton<ActionService> {
         found.push_back(static_cast<const T*>(&action));
     return found;
   }
+  void MarkActionsAwaitedByLogin();
+  void MoveToCurrentAccount(Action& action);
   void AssignSequenceAndAccount(Action& action);
   void AddToQueue(const ActionPtr& action);
   const ActionPtr* FindWaiting(const std::type_info& type) const;

@@ -330,28 +330,31 @@ TEST(ActionService, AsksWhetherAnOldContinueWasPaidButNeverBuysItLate) {
   }
 }
 
-// Two requests of account A1 are answered after account B2 has logged in.
+// Account A1 has asked for its data and for three coins. Both answers come after account B2 has logged in.
+// The game needs the data of whoever is logged in, so it asks again for B2. But the coins belong to A1, so
+// they wait until A1 is back.
 TEST(ActionService, GivesNoAnswerOfOneAccountToAnother) {
   ScriptedBackend backend;
   backend.LogIn("A1");
-  int pulls = 0, paid = 0;
+  int dataReceived = 0, coinsConfirmed = 0;
   const auto pull = std::make_shared<PlayFabGetPlayerCombinedInfoAction>();
-  pull->RegisterOnDoneCallback([&] { ++pulls; });
+  pull->RegisterOnDoneCallback([&] { ++dataReceived; });
   const auto coins = AddCoins(3);
-  coins->RegisterOnDoneCallback([&] { ++paid; });
+  coins->RegisterOnDoneCallback([&] { ++coinsConfirmed; });
   backend.Queue().ExecuteImmediate(coins);
   backend.Queue().ExecuteImmediate(pull);
   backend.LogIn("B2");
   const ScriptedBackend::Json info{{"InfoResultPayload", ScriptedBackend::Json::object()}};
   const std::string idOfCoins = backend.AnswerScript().ActionId();
   backend.Answer(info);
-  EXPECT_EQ(pulls + paid, 0);
+  EXPECT_EQ(dataReceived + coinsConfirmed, 0);
 
   backend.WaitForRequest();
   EXPECT_EQ(backend.OpenRequests(), Names{"GetPlayerCombinedInfo"})
-      << "the request must be repeated for the new account";
+      << "only the request for data must be repeated for the new account";
   backend.Answer(info);
-  EXPECT_EQ(pulls, 1);
+  EXPECT_EQ(dataReceived, 1);
+
   backend.LogIn("A1");
   backend.WaitForRequest();
   EXPECT_EQ(backend.AnswerScript().ActionId(), idOfCoins)
@@ -397,6 +400,7 @@ TEST(ActionService, SavesAndSendsABatchAtItsEndAndSavesNoAccessToken) {
 /// Has a queue file with three actions. Each call of Restore starts a new queue.
 class SavedQueue : public testing::Test {
  protected:
+  static constexpr int savedActions = 3;
   void SetUp() override {
     {
       ScriptedBackend backend;
@@ -429,7 +433,7 @@ class SavedQueue : public testing::Test {
 };
 
 TEST_F(SavedQueue, RestoresNothingIfOneActionIsUnknown) {
-  EXPECT_EQ(Restore(savedText), 3);
+  EXPECT_EQ(Restore(savedText), savedActions);
   EXPECT_EQ(Restore(SavedTextWith("PurchaseItemVO", "SurpriseItemVO")), 0);
   EXPECT_TRUE(Engine::Files::Exists(ScriptedBackend::QueueFile()));
   EXPECT_EQ(crashes->Take().size(), 1u);
@@ -441,7 +445,7 @@ TEST_F(SavedQueue, UsesItsOlderCopyIfSomebodyHasChangedTheFile) {
   EXPECT_EQ(Restore(withMoreCoins), 0) << "there is no older copy yet";
 
   Engine::Files::Write(Engine::Files::OlderCopy(path), savedText);
-  EXPECT_EQ(Restore(withMoreCoins), 3);
+  EXPECT_EQ(Restore(withMoreCoins), savedActions);
   EXPECT_EQ(Engine::Files::Read(path + ".broken"), withMoreCoins) << "the changed file must be kept";
   EXPECT_EQ(Engine::Files::Read(path), savedText) << "the older copy must take its place";
 }
@@ -453,7 +457,7 @@ TEST_F(SavedQueue, ReportsAFileThatItCannotReadAndRestoresNothingOfIt) {
     const std::string damaged = Mutated(savedText, random);
     const int restored = Restore(damaged);
     const bool wasReadable = crashes->Take().empty();  // as after damage to blanks or to the digest's name
-    ASSERT_LE(restored, wasReadable ? 3 : 0) << damaged;
+    ASSERT_LE(restored, wasReadable ? savedActions : 0) << damaged;
   }
 }
 

@@ -111,7 +111,8 @@ TEST_F(TouchInput, StaysPausedUntilEachRequesterHasUnpausedOrIsGone) {
   input.Pause(dialog.get(), {.ui = true, .cameraMovement = true, .gestures = true});
   input.Pause(&rack, {.gestures = true});
   EXPECT_FALSE(cameraIsUsable());
-  EXPECT_EQ(PlayTouches("1 tap 540,960\n5 key Escape"), "released");
+  EXPECT_EQ(PlayTouches("1 tap 540,960\n5 key Escape"), "released")
+      << "neither the tap nor the back key (Escape) may be reported";
   input.UnPause(&rack);
   EXPECT_TRUE(input.IsPaused());
   dialog.reset();

@@ -80,14 +80,14 @@ TEST(EventList, AListenerMayChangeTheListDuringACall) {
       {"adds a listener",
        [](auto& list, Listeners& listeners) { list.RegisterListener(listeners.d.Listener()); }, "CBA",
        "DCBA"},
-      {"removes itself and registers again, which has no effect before the call ends",
+      {"removes itself and registers again: too early, as it leaves the list only after the call",
        [](auto& list, Listeners& listeners) {
          list.DeregisterListener(listeners.c.Listener());
          list.RegisterListener(listeners.c.Listener());
        },
        "CBA", "BA"},
       {"clears the list", [](auto& list, Listeners&) { list.Clear(); }, "C", ""},
-      {"clears the list and adds a listener",
+      {"clears the list and adds a listener, which even the running call reaches",
        [](auto& list, Listeners& listeners) {
          list.Clear();
          list.RegisterListener(listeners.d.Listener());

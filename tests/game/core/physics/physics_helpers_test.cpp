@@ -7,6 +7,8 @@
 
 namespace {
 
+// The area is a box that reaches 2 to each side of 0,0,0. The objects are balls with a radius of 0.5, so they
+// touch it up to a distance of 2.5.
 TEST(TriggerContentList, ReportsEachObjectThatEntersOrLeavesItsArea) {
   Engine::TestWorld world;
   auto& list =
@@ -19,9 +21,9 @@ TEST(TriggerContentList, ReportsEachObjectThatEntersOrLeavesItsArea) {
   } listener;
   list.ColliderEntered.RegisterListener(Engine::Listen<&Listener::Entered>(&listener));
   list.ColliderLeft.RegisterListener(Engine::Listen<&Listener::Left>(&listener));
-  auto& a = world.Place("A tag=Pet pos=2.4,0,0 +Volume");
-  auto& b = world.Place("B tag=Pet pos=2.4,2.4,0 +Volume");  // outside, though the bounding boxes overlap
-  world.Place("Stranger +Volume");
+  auto& a = world.Place("A tag=Pet pos=2.4,0,0 +Volume radius=0.5");
+  auto& b = world.Place("B tag=Pet pos=2.4,2.4,0 +Volume radius=0.5");  // just beside a corner of the box
+  world.Place("Stranger +Volume radius=0.5");                           // inside, but without the tag
   const auto playAndTakeReports = [&] {
     world.Play(0.1);
     return std::exchange(listener.reported, "");
@@ -74,17 +76,21 @@ TEST(MoveWithTransform, BodiesAndCollidersFollowAnotherObjectAtTheirOffset) {
   EXPECT_EQ(root.Child("Box")->Get<Engine::Volume>()->centre, Engine::Vec3(3, 1, 2));
 }
 
+// The search begins at 0,0,0. It covers a path that is 1 wide, so the balls Beside and Behind, whose surfaces
+// are 0.6 away from its middle, are outside.
 TEST(PhysicsExtension, BoxOverlapFindsObjectsBetweenTwoPointsAtAnyHeight) {
   Engine::TestWorld world;
-  auto &first = world.Place("First +Volume radius=0.2"), &high = world.Place("High pos=-3,40,0 +Volume");
-  world.Place("Beside pos=-2,0,1.1 +Volume");
-  world.Place("Behind pos=1.1,0,0 +Volume");
+  auto& first = world.Place("First +Volume radius=0.2");
+  auto& high = world.Place("High pos=-3,40,0 +Volume radius=0.5");
+  world.Place("Beside pos=-2,0,1.1 +Volume radius=0.5");
+  world.Place("Behind pos=1.1,0,0 +Volume radius=0.5");
   const auto objectsOnTheWayTo = [](Engine::Vec3 end) {
-    const float additionalHeight = 1;  // no limit, as the searched box has sides but no lid
-    return PhysicsExtension::BoxOverlap(/*startPosition=*/{0, 0, 0}, end, additionalHeight, /*cubeSize=*/1);
+    return PhysicsExtension::BoxOverlap(/*startPosition=*/{0, 0, 0}, end, /*additionalHeight=*/1,
+                                        /*cubeSize=*/1);
   };
   EXPECT_EQ(objectsOnTheWayTo({0, 0, 0}), std::vector{&first});
-  EXPECT_EQ(objectsOnTheWayTo({-2.5f, 0, 0}), (std::vector{&first, &high}));
+  EXPECT_EQ(objectsOnTheWayTo({-2.5f, 0, 0}), (std::vector{&first, &high}))
+      << "whatever additionalHeight is, the height of an object must not matter";
 }
 
 }  // namespace

@@ -22,6 +22,8 @@ TEST(DateUtilities, StoredSecondsSince1970BecomeSecondsSince1900) {
   for (auto& c : cases)
     EXPECT_EQ(CheckTimestampAndAdjustForNewTimeProvider(c.stored, c.isUtc), c.expected) << c.stored;
   unsetenv("TZ");
+
+  // Against their names, these two functions also count from 1900. Timestamps have no milliseconds.
   EXPECT_EQ(ToIso8601(ConvertFromUnixTimestamp(3'708'988'800)), "2017-07-14T02:40:00Z");
   EXPECT_EQ(ConvertToUnixTimestamp(ConvertFromUnixTimestamp(3'708'988'800) + std::chrono::milliseconds(999)),
             3'708'988'800);

@@ -238,15 +238,17 @@ TEST(TimeExchange, RejectsRepliesThatAreDamagedOrAnswerAnotherRequest) {
   }
 }
 
+// Without an answer, an exchange gives up after 0.25 s, and is done. Wait() must return long before that. On
+// a busy machine, even a short wait can take longer, so the test tries it up to 20 times.
 TEST(TimeExchange, WaitEndsEvenIfTheServerNeverAnswers) {
   const Engine::UdpServer silent(0, [](auto) { return std::string(); });
-  bool returnedFirst = false;                                   // before the exchange gave up by itself
-  for (int again = 0; again < 20 && !returnedFirst; ++again) {  // on a busy machine
+  bool waitEndedBeforeExchange = false;
+  for (int attempt = 0; attempt < 20 && !waitEndedBeforeExchange; ++attempt) {
     const TimeExchange exchange("127.0.0.1", silent.Port());
-    exchange.Wait(0.015);
-    returnedFirst = !exchange.Done();
+    exchange.Wait(/*seconds=*/0.015);
+    waitEndedBeforeExchange = !exchange.Done();
   }
-  EXPECT_TRUE(returnedFirst);
+  EXPECT_TRUE(waitEndedBeforeExchange);
 }
 
 }  // namespace

@@ -51,7 +51,7 @@ TEST(Durations, DoNotReportTheirEndIfTheyWereSwitchedOffOrNeverStarted) {
   Duration neverStarted(/*durationLength=*/0);
   EXPECT_TRUE(neverStarted.Ended()) << "no time remains of a length of 0";
   EXPECT_FALSE(neverStarted.JustEnded());
-  EXPECT_FLOAT_EQ(neverStarted.PercentageRemaining(), 1);
+  EXPECT_FLOAT_EQ(neverStarted.PercentageRemaining(), 1) << "before its start, all of it must remain";
 }
 
 struct Waiter : Engine::Tracked {

@@ -109,8 +109,9 @@ struct ChallengeRules : IslandGame {
     DoWithoutScreens();
     return AwaitIsland();
   }
-  /// The game calculates the server's time from the device's uptime, which is now wrong by so many seconds.
-  static void SetServerTimeAhead(double seconds) {
+  /// The game calculates the server's time from the device's uptime. Makes the result wrong by so many
+  /// seconds, until the time server answers.
+  static void SetCalculatedTimeAhead(double seconds) {
     Engine::Clock::SetDeviceError(/*utcMilliseconds=*/0, /*bootMilliseconds=*/ToMilliseconds(seconds));
   }
   /// Goes online, but only the time server answers, and not the backend.
@@ -247,7 +248,7 @@ TEST(DailyChallenge, TheTutorialTakesThePlaceOfTheFirstDaysChallenge) {
   game.ReachTutorial();
   for (int level = 0; level < 2; ++level) game.PlayLevel(/*won=*/true);
   EXPECT_TRUE(game.Record().Completed);
-  game.Service().ShowEndOfChallengeUI({});
+  game.Service().ShowEndOfChallengeUI({});  // tells the player that the tutorial is over
 
   Engine::App::SimulateBackground(hour);
   EXPECT_EQ(game.CurrentId(), "tutorial")
@@ -256,7 +257,8 @@ TEST(DailyChallenge, TheTutorialTakesThePlaceOfTheFirstDaysChallenge) {
   game.Step();
   EXPECT_EQ(game.Record().Id, "tomorrow");
   EXPECT_TRUE(game.Service().IsAbleToPlay());
-  EXPECT_EQ(game.Service().EndedDailyChallengeThemeId(), Theme::None);
+  EXPECT_EQ(game.Service().EndedDailyChallengeThemeId(), Theme::None)
+      << "the player must not be told a second time that the tutorial is over";
 }
 
 // The themes are Bees and Moles. Bees usually has the levels 1006 and 1007, but today only 1021. Moles has
@@ -269,8 +271,9 @@ TEST(DailyChallenge, HasOneThemeAfterTheOtherAndEndsWithTheFirstLoss) {
   const int lives = game.Lives();
   EXPECT_EQ(game.PlayLevel(/*won=*/true), 1021);
   EXPECT_EQ(game.RewardsInQueue(), Texts{"today:Bees DailyChallengeRewardBees"});
-  EXPECT_EQ(game.Service().VisibleDailyChallenge()->Theme, Theme::Bees);
-  EXPECT_EQ(game.Service().EndedDailyChallengeThemeId(), Theme::None);
+  EXPECT_EQ(game.Service().VisibleDailyChallenge()->Theme, Theme::Bees)
+      << "the island must show the finished theme until its bees have left";
+  EXPECT_EQ(game.Service().EndedDailyChallengeThemeId(), Theme::None) << "the challenge goes on";
   EXPECT_EQ(game.PlayLevel(/*won=*/true), 1011);
 
   game.Kill();
@@ -320,11 +323,12 @@ TEST(DailyChallenge, RunsByTheServersClockAndNotByTheDevices) {
   EXPECT_EQ(game.ended, (Texts{"first", "second", "overlapping", "last"}));
 }
 
-TEST(DailyChallenge, GoesBackToTodaysChallengeWhenTheServerCorrectsAClockThatWasAhead) {
+// The time that the game has calculated is 3 hours ahead at first, so tomorrow's challenge seems to run.
+TEST(DailyChallenge, GoesBackToTodaysChallengeWhenTheTimeServerCorrectsTheCalculatedTime) {
   ChallengeRules game;
   ASSERT_TRUE(game.BeginPastTutorial({EntryOf("today", {.startsInHours = -1, .endsInHours = 2}),
                                       EntryOf("tomorrow", {.startsInHours = 2, .endsInHours = 26})}));
-  game.SetServerTimeAhead(3 * hour);
+  game.SetCalculatedTimeAhead(3 * hour);
   Engine::App::SimulateBackground(1);
   game.Step();
   EXPECT_EQ(game.CurrentId(), "tomorrow");
@@ -370,8 +374,10 @@ TEST(DailyChallenge, KeepsItsProgressWhenTheClockWasAheadAtAnOfflineStart) {
       }
 }
 
-// The tutorial is lost, and today's challenge follows it. Twice, the game starts offline with a clock that is
-// many hours ahead, so tomorrow's challenge seems to run. Once online, today's must go on where it was.
+// The player loses a level of the tutorial, which ends it, and today's challenge follows. Tomorrow's begins
+// in 12 hours. Twice, the game starts offline with a clock that is further ahead than that, so tomorrow's
+// challenge seems to run: first before the player has won a level of today's challenge, and then after it.
+// Once online, today's challenge must go on where it was.
 TEST(DailyChallenge, KeepsItsProgressWhenAWrongClockHadEndedItAfterTheTutorial) {
   ChallengeRules game;
   ASSERT_TRUE(game.Begin({EntryOf("today", {.startsInHours = -1, .endsInHours = 12}),
@@ -381,7 +387,7 @@ TEST(DailyChallenge, KeepsItsProgressWhenAWrongClockHadEndedItAfterTheTutorial) 
   game.PlayLevel(/*won=*/false);
 
   const struct {
-    int levelsWon;  // of today's challenge
+    int levelsWon;  // of today's challenge, before this start
     double hoursAhead;
   } starts[] = {{0, 14}, {1, 28}};
   for (const auto& [levelsWon, hoursAhead] : starts) {
@@ -401,12 +407,12 @@ TEST(DailyChallenge, BeginsInTimeAfterATutorialWhoseDateWasAMonthAhead) {
   ChallengeRules game;
   ASSERT_TRUE(game.Begin({EntryOf("today", {.startsInHours = -1, .endsInHours = 2}),
                           EntryOf("tomorrow", {.startsInHours = 2, .endsInHours = 26})}));
-  game.SetServerTimeAhead(30 * 24 * hour);
+  game.SetCalculatedTimeAhead(30 * 24 * hour);
   game.ReachTutorial();
   game.PlayLevel(/*won=*/false);
   EXPECT_TRUE(game.Record().Failed);
 
-  game.SetServerTimeAhead(0);
+  game.SetCalculatedTimeAhead(0);
   game.ReachOnlyTheTimeServer();
   EXPECT_TRUE(game.Until([&] { return game.Record().TutorialFinishedUtc <= QIV::ServerNow(); },
                          timeServerInterval + 1))
@@ -556,8 +562,8 @@ TEST(DailyChallenge, SendsItsProgressAgainWhenTheBackendIsBehind) {
   EXPECT_EQ(game.Record().LevelIndex, 1);
 }
 
-// After the end of a challenge, the backend must still get the player's progress. But this device no longer
-// needs the progress of others.
+// After the end of a challenge, the backend must still get the player's progress, which is a win of the first
+// level (LevelIndex 1). But this device no longer needs the progress of others.
 TEST(DailyChallenge, SendsItsProgressAgainAfterItsEndButTakesNone) {
   ChallengeRules game;
   ASSERT_TRUE(game.BeginPastTutorial({EntryOf("today", {.startsInHours = -1, .endsInHours = 1})}));
@@ -569,13 +575,17 @@ TEST(DailyChallenge, SendsItsProgressAgainAfterItsEndButTakesNone) {
   ASSERT_EQ(game.CurrentId(), "none");
   EXPECT_FALSE(game.IsSendingItsRecord()) << "the end alone must not send anything";
 
-  EXPECT_TRUE(game.SendsItsRecordAfterReceiving(R"({"Id": "today", "LevelIndex": 0, "Failed": true})"));
-  EXPECT_FALSE(game.SendsItsRecordAfterReceiving(R"({"Id": "today", "LevelIndex": 2})"));
-  EXPECT_FALSE(game.SendsItsRecordAfterReceiving(R"({"Id": "tomorrow"})"));
-  EXPECT_EQ(game.Record().LevelIndex, 1);
+  EXPECT_TRUE(game.SendsItsRecordAfterReceiving(R"({"Id": "today", "LevelIndex": 0, "Failed": true})"))
+      << "the backend's record is behind";
+  EXPECT_FALSE(game.SendsItsRecordAfterReceiving(R"({"Id": "today", "LevelIndex": 2})"))
+      << "the backend's record is further";
+  EXPECT_FALSE(game.SendsItsRecordAfterReceiving(R"({"Id": "tomorrow"})"))
+      << "the backend's record is of a later challenge";
+  EXPECT_EQ(game.Record().LevelIndex, 1) << "this device must have kept its own record";
 }
 
-// The player has not reached the daily challenges, and changes to an account on level 20.
+// The player has not reached the daily challenges, and changes to an account on level 20 with a single pet.
+// Each challenge threatens one of the player's pets, which its record calls AffectedPetId.
 TEST(DailyChallenge, BeginsForAnAccountThatHasReachedItsLevel) {
   ChallengeRules game;
   ASSERT_TRUE(game.Begin({EntryOf("today", {.startsInHours = -1, .endsInHours = 1})}));

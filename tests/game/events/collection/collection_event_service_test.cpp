@@ -250,7 +250,7 @@ TEST(CollectionEventService, UnclaimedRewardsComeOnceAtTheEndAndGemsReplaceAPetT
   const int gems = game.User().Gems.Value() + game.RewardAmount(2);
   const std::string id = game.Event().Id();
   game.Collect(245);
-  ASSERT_EQ(game.Claim(0), "done");
+  ASSERT_EQ(game.Claim(0), "done");  // the other rewards stay unclaimed
   game.SetOnline(false);
   game.Event().SubmitItems(5);  // the items outlive the kill, and the event
   game.Kill();
@@ -271,14 +271,14 @@ TEST(CollectionEventService, UnclaimedRewardsComeOnceAtTheEndAndGemsReplaceAPetT
   EXPECT_EQ(game.GemsOnBackend(), gems);
   EXPECT_TRUE(InventoryService::Instance().ContainsItem("Pet165"));
 
-  // In the next event, the player has the pet already.
+  // In the next event, the player already has the pet. So its reward is a bundle of gems instead.
   App::SimulateBackground(Game::fromEndToStart);
   ASSERT_TRUE(game.Until([] { return Game::Event().IsAllowedToPlay(); }, 3));
   EXPECT_EQ(game.Event().GetAmountOfTotalCollectedEventItems(), 0);
   EXPECT_FALSE(game.Event().GetRewards()[0].AlreadyClaimed);
-  // This bundle of gems replaces the pet.
   EXPECT_EQ(game.Event().GetRewards()[3].itemId, "CollectionEventFallback");
-  EXPECT_EQ(game.Event().GetEventPetId(), QIV::ItemTypeStringExtension::ToPetId("Pet165"));
+  EXPECT_EQ(game.Event().GetEventPetId(), QIV::ItemTypeStringExtension::ToPetId("Pet165"))
+      << "the event's screens must still show the pet";
   game.Collect(250);
   EXPECT_EQ(game.Claim(3), "done");
   EXPECT_EQ(game.User().Gems.Value(), gems + game.RewardAmount(3));
@@ -290,16 +290,17 @@ TEST(CollectionEventService, AsksOnceForTheRewardsOfAPastEventAndIgnoresThemAfte
   ASSERT_TRUE(game.Join());
   game.Collect(100);
 
-  // Offline, requests stay in the queue. The game learns that the player's event is over, and asks for the
-  // rewards whenever it loads the messages.
+  // Offline, requests stay in the queue. In the new list of events, the player's event has ended at midnight.
+  // So the game asks for the rewards when it loads the messages.
   game.SetOnline(false);
   SetEvents({EventOfMarch(1, 1, game.Event().Id())});
   lib::message::MessageService::Instance().Load();
   lib::message::MessageService::Instance().Load();
   EXPECT_EQ(game.Queue().ActionQueueCount(), 1) << "the second load must not ask again";
 
-  game.Event().Clear();                    // the player changes to another account
-  Engine::Clock::Skip(Game::untilTheEnd);  // now the backend grants the rewards, too
+  game.Event().Clear();  // the player changes to another account
+  // For the backend, the event ends only now. So it will answer the request with the rewards.
+  Engine::Clock::Skip(Game::untilTheEnd);
   game.SetOnline(true);
   game.Pass(5);
   EXPECT_EQ(game.Queue().ActionQueueCount(), 0);
@@ -347,7 +348,8 @@ TEST(CollectionEventService, AnInvitedPlayerAndAnInvitedCharacterJoinThePlayersG
   ASSERT_TRUE(Connect(game));
 
   ASSERT_TRUE(game.Join("ann"));
-  // The backend links Ann's account with Facebook. Her game doesn't hear of it, but she can invite friends.
+  // The backend links Ann's account with Facebook, but both of its answers get lost on the way to her game.
+  // She must be able to invite friends all the same.
   BackendFaults().LoseNextAnswers(2);
   ASSERT_TRUE(Connect(game));
   game.Collect(30);

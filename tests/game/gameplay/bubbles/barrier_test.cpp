@@ -54,8 +54,7 @@ TEST(Barrier, OnlyItsOuterPiecesExtendToTheSideWalls) {
   EXPECT_EQ(BarrierAt(level, 9, 3).CurrentPlacement(), RightHandBorder);
 }
 
-// A boss who is defeated calls RemoveBarrier for each piece of his wall.
-TEST(Barrier, IsIndestructibleUntilRemoveBarrierIsCalled) {
+TEST(Barrier, RefusesToBeDestroyed) {
   int refusals = 0;
   PlayedLevel level("def W BouncyBarrierBubble", R"(
     2 2 4 4 3 3 2 4 2 2 1
@@ -73,8 +72,19 @@ TEST(Barrier, IsIndestructibleUntilRemoveBarrierIsCalled) {
     . . . . 1 . . . . .
     . . . . 1 . . . . . .
     W W W W W W W W W W)"));
+}
 
-  const int layer = BarrierAt(level, 4, 3).Object().Layer();
+// A boss who is defeated calls RemoveBarrier for each piece of his wall. The pieces return to their pool, and
+// the next wall uses them again.
+TEST(Barrier, RemoveBarrierFreesTheViewAndLeavesThePieceReadyForTheNextWall) {
+  PlayedLevel level("", R"(
+    2 2 4 4 3 3 2 4 2 2 1
+     . . . . 1 . . . . .
+    . . . . 1 . . . . . .)");
+  BuildWall(level, /*row=*/3);
+  level.PlayUntilReady();
+  const int layer = BarrierAt(level, 4, 3).Object().Layer();  // in this layer, it stops shots and aim lines
+
   for (int column = 0; column < 10; ++column) BarrierAt(level, column, 3).RemoveBarrier();
   EXPECT_EQ(level.CountEffects(SpecialPFX::WoodSplinters), 10);
   level.EndTurnWithoutShot();
@@ -82,11 +92,11 @@ TEST(Barrier, IsIndestructibleUntilRemoveBarrierIsCalled) {
     2 2 4 4 3 3 2 4 2 2 1
     . . . . 1 . . . . .
     . . . . 1 . . . . . .)"));
-  EXPECT_LT(level.Service().Rack().TopRowToShow(), 0) << "the view must have room for the whole rack again";
+  EXPECT_LT(level.Service().Rack().TopRowToShow(), 0)
+      << "the view must begin above row 0, so that it shows the whole rack";
 
   BuildWall(level, /*row=*/3);
-  EXPECT_EQ(BarrierAt(level, 4, 3).Object().Layer(), layer)
-      << "a reused barrier must still stop shots and aim lines";
+  EXPECT_EQ(BarrierAt(level, 4, 3).Object().Layer(), layer);
 }
 
 }  // namespace

@@ -17,8 +17,9 @@ std::string WithoutWalls(std::string drawing) {
 }
 
 // In each rack, two bosses hang one above the other. When the level begins, each builds a wall (W), which
-// stands `r` rows above him. The big bosses B and C cover the fields with a "+".
-TEST(Boss, TakesHisWallAndWhatHangsOnItWithHim) {
+// stands `r` rows above him. One shot of his colour defeats the lower boss. The cases differ in his kind: the
+// big bosses B and C cover the fields with a "+".
+TEST(Boss, WhenHeIsDefeatedHisWallAndAllThatHangsOnItGo) {
   const std::string kinds = R"(level 1 boss 2
 def W BouncyBarrierBubble
 def A BossBubbleR1 Staging r=2 FakeColor c=Red
@@ -106,10 +107,11 @@ void SetColourInLauncher(PlayedLevel& level, std::size_t slot, int colour) {
       .SwitchColor(level.Service().ColorTypeConverter().Convert(type), type);
 }
 
+// The launcher holds two bubbles: the blue one, which hits the boss, and a green one, which is shot next.
 TEST(Boss, TakesTheColourOfTheNextShotWhenABubbleOfAnotherColourHitsHim) {
   PlayedLevel level(redBoss, rackWithBoss);
   EXPECT_EQ(ColourOfBoss(level), BubbleColor::Red);
-  SetColourInLauncher(level, /*slot=*/1, /*Green*/ 3);  // of the next shot but one
+  SetColourInLauncher(level, /*slot=*/1, /*Green*/ 3);
   level.ShootColourTo(/*Blue*/ 2, leftOfBoss);
   EXPECT_EQ(ColourOfBoss(level), BubbleColor::Green);
 }

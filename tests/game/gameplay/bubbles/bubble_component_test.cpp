@@ -44,7 +44,7 @@ class BubbleComponentWaiter : public BubbleComponent<BubbleComponentWaiterData> 
 ENGINE_REGISTER(BubbleComponentWaiterData, BubbleComponentWaiter);
 
 // BubbleComponentWaiter holds each turn for `frames` frames, and then notes its column in `order`. Here it is
-// on two wheels.
+// on two wheels. The level has two data records (Waiter) for the wheel V, and none for the wheel W.
 TEST(BubbleComponent, ActsOnceATurnWithTheDataOfTheLevelOrElseOfItsTemplate) {
   const char* const rack = R"(
     1 1 2 2 3 3 4 4 1 1 2
@@ -54,19 +54,21 @@ TEST(BubbleComponent, ActsOnceATurnWithTheDataOfTheLevelOrElseOfItsTemplate) {
                     {{"gameplay/bubbles/Wheel.tree",
                       "Wheel from=gameplay/Bubble\n  +Bubble\n  +BubbleComponentWaiter\n    data\n"
                       "      +BubbleComponentWaiterData frames=1\n"}});
+  constexpr int columnOfV = 7, columnOfW = 2;
   auto component = [&level](int column) -> BubbleComponentWaiter& {
     return *level.Field(column, 1).CurrentBubble()->GetBubbleComponent<BubbleComponentWaiter>();
   };
-  EXPECT_EQ(component(7).Data().frames, 5) << "the last of several data records must be used";
-  EXPECT_TRUE(component(7).Data().eager);
-  EXPECT_EQ(component(2).Data().frames, 1) << "without data in the level, the template's must be used";
-  EXPECT_EQ(component(2).initialized, 1);
+  EXPECT_EQ(component(columnOfV).Data().frames, 5) << "the last of several data records must be used";
+  EXPECT_TRUE(component(columnOfV).Data().eager);
+  EXPECT_EQ(component(columnOfW).Data().frames, 1)
+      << "without data in the level, the template's must be used";
+  EXPECT_EQ(component(columnOfW).initialized, 1);
 
   BubbleComponentWaiter::order.clear();
   level.ShootColourTo(1, {5, 2});
   level.ShootColourTo(1, {6, 2});
-  EXPECT_EQ(component(2).turns, 2);
-  EXPECT_EQ(BubbleComponentWaiter::order, (std::vector{7, 2, 7, 2}))
+  EXPECT_EQ(component(columnOfW).turns, 2);
+  EXPECT_EQ(BubbleComponentWaiter::order, (std::vector{columnOfV, columnOfW, columnOfV, columnOfW}))
       << "components must act from the last field to the first";
   // Both kinds of wheels are drawn with the first letter.
   EXPECT_EQ(level.DrawRack(), Rows(R"(
@@ -75,7 +77,7 @@ TEST(BubbleComponent, ActsOnceATurnWithTheDataOfTheLevelOrElseOfItsTemplate) {
     . . . . 3 1 1 . . . .)"));
 
   level.Start("def V Wheel\ndef W Wheel", rack);
-  EXPECT_EQ(component(7).Data().frames, 1) << "data of the previous level must be gone";
+  EXPECT_EQ(component(columnOfV).Data().frames, 1) << "data of the previous level must be gone";
 }
 
 // 137 is the number of the kind Wheel, and no kind has the number 136. Waiter is a component of this test,

@@ -66,7 +66,8 @@ TEST(BubbleVisuals, MoveOnlyOnTheRequestedSidesOfAHit) {
   EXPECT_EQ(movedColumns, (std::set{3, 4})) << "neighbours must move on the left, but not on the right";
 }
 
-// The skins differ in the size of the object Part: red 2, blue 3, none 1.
+// The skins differ in the size of the object Part: red 2, blue 3, none 1. The ghost (G) is blue, as it has
+// colour 2. Ghosts of all colours have the template GhostRandom.
 TEST(BubbleVisuals, WearTheSkinOfTheirColourOrARandomOne) {
   const std::string parts = "\n  Graphics\n    new Figure +Skeleton clips=test/Skins ";
   PlayedLevel level(

@@ -50,15 +50,17 @@ TEST(DeadlyBarrier, PopsShotsThatTouchItAndBreaksThereAtTheThird) {
       << "bubbles that nothing holds must have fallen";
 }
 
+// The charge bar is full at 100. The first shot charges it, as it pops five bubbles. The second one touches
+// two bubbles of the wall.
 TEST(DeadlyBarrier, DrainsAFifthOfTheChargeBarForEachBubbleThatAShotTouchesButSparesAFullBar) {
+  constexpr int poppedBubbles = 5, touchedBubbles = 2, drainPerTouchedBubble = 20;
   const struct {
-    int chargePerBubble;
-    int afterMatch;         // the first shot pops five bubbles
-    int afterTouchingWall;  // the second one touches two bubbles of the wall
-  } cases[] = {{14, 5 * 14, 5 * 14 - 2 * 20}, {20, 5 * 20, 5 * 20}};
+    int chargePerPoppedBubble, afterMatch, afterTouchingWall;
+  } cases[] = {{14, poppedBubbles * 14, poppedBubbles * 14 - touchedBubbles * drainPerTouchedBubble},
+               {20, /*full*/ 100, 100}};
   for (const auto& c : cases) {
     SCOPED_TRACE(c.afterMatch);
-    const std::string charge = std::to_string(c.chargePerBubble);
+    const std::string charge = std::to_string(c.chargePerPoppedBubble);
     PlayedLevel level(
         "", R"(
       2 2 4 4 3 3 2 4 2 2 1
@@ -74,7 +76,7 @@ TEST(DeadlyBarrier, DrainsAFifthOfTheChargeBarForEachBubbleThatAShotTouchesButSp
     EXPECT_EQ(charger.ChargeAmount(), c.afterMatch);
     BubbleData barrierBubble(BubbleType::DeadlyBarrierBubble);
     BuildWall(level, barrierBubble);
-    if (charger.Charged()) {  // swaps the special bubble for a plain one
+    if (charger.Charged()) {  // the launcher has got a special bubble, so swap it for a plain one
       level.Service().LauncherOfLevel().SwapButtonPressed();
       level.PlayUntilReady();
     }

@@ -80,8 +80,9 @@ const std::map<std::string, std::string> ghostsForEthereals = {
     {"gameplay/bubbles/EtherealRandom.tree",
      "EtherealRandom from=gameplay/Bubble\n  +ColoredBubble\n  +BubbleComponentGhost\n"}};
 
-// A ghost (G) changes at the end of every other turn. `f=1` in a level starts with a see-through one. A
-// bubble (2) hangs on the ghost. `ghostsForEthereals` makes ghosts of the level's ethereal bubbles.
+// A bubble (2) hangs on a ghost (G), which is solid for two turns, see-through for two, and so on. `f=1` in a
+// level starts with a see-through ghost. What hangs on this one at first stays, as only the change from solid
+// to see-through drops bubbles. `ghostsForEthereals` makes ghosts of the level's ethereal bubbles.
 TEST(Ghost, DropsTheBubblesThatItHoldsWhenItBecomesSeeThrough) {
   using enum EtherealState;
   struct Shot {
@@ -142,9 +143,10 @@ TEST(Ghost, OnlyBubblesThatNothingHoldsFall) {
   }
 }
 
-// Both ghosts (G and H) become see-through at the end of the second turn. At that moment, they belong to no
-// group of equal bubbles. The fields of new rows have no group at first, either, but the rack must not treat
-// them like these ghosts. `ghostsForEthereals` makes ghosts of the level's ethereal bubbles.
+// The rack puts equal bubbles that touch each other into groups. Both ghosts (G and H) leave their groups
+// when they become see-through, at the end of the second turn. The fields of new rows have no group at first,
+// either. The rack must not take "no group" for a group that these fields share with the ghosts.
+// `ghostsForEthereals` makes ghosts of the level's ethereal bubbles.
 TEST(Ghost, TheRackCanGrowAfterNeighbouringGhostsHaveBecomeSeeThroughTogether) {
   PlayedLevel level("def G EtherealColor1\ndef H EtherealColor2", R"(
     2 2 1 1 3 3 4 4 2 2 1

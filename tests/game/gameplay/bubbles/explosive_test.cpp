@@ -106,7 +106,8 @@ TEST(Explosives, ShotFromTheLauncherGoOffWhereTheySettle) {
   }
 }
 
-// The shot sets off the fireball (F). Its blast reaches the cluster bomb (B), which has four splinters (a=4).
+// The shot sets off the fireball (F). Its blast destroys all neighbours (r=2), and one of them is the cluster
+// bomb (B). The bomb throws four splinters (a=4) at bubbles farther away (minr=3 maxr=4).
 TEST(Explosives, AClusterBombThatIsBlownUpStillThrowsItsSplinters) {
   PlayedLevel level(
       "def F FireBall FireBall r=2 i=1\ndef B ClusterBombRackVariant3 FireBall r=1 i=1 ClusterBomb a=4 "
@@ -119,8 +120,8 @@ TEST(Explosives, AClusterBombThatIsBlownUpStillThrowsItsSplinters) {
         . . . . . . . . . . .)");
   Counter destroyed(level.Service().Rack().OnBubbleDestroyed());
   level.ShootColourTo(1, {4, 4});
-  const int byFireball = 6, bySplinters = 4;  // the fireball destroys itself and five neighbours
-  EXPECT_EQ(destroyed.count, byFireball + bySplinters) << level.DrawRack();
+  constexpr int fireball = 1, bombAndShot = 2, otherNeighbours = 3, hitBySplinters = 4;
+  EXPECT_EQ(destroyed.count, fireball + bombAndShot + otherNeighbours + hitBySplinters) << level.DrawRack();
 }
 
 TEST(Explosives, SplintersOfALevelThatIsLeftHitNothingInTheNextOne) {
@@ -162,6 +163,7 @@ TEST(Explosives, ShowTheirIdleEffectUntilTheyGoOff) {
   EXPECT_EQ(countIdleEffects(), 0);
 }
 
+// A bubble of any type can get a line blast, here a BlockerBubble. It must sound like a LineBlast, too.
 TEST(Explosives, PlayTheSoundOfTheirKind) {
   struct {
     const char *type, *sound;
@@ -173,13 +175,13 @@ TEST(Explosives, PlayTheSoundOfTheirKind) {
                {"ClusterBombRackVariant2", "ClusterBombExplosion"},
                {"ClusterBombRackVariant3", "ClusterBombExplosion"},
                {"LineBlast", "ClusterBombExplosion"},
-               {"BlockerBubble", "ClusterBombExplosion"}};  // gets a line blast below
+               {"BlockerBubble", "ClusterBombExplosion"}};
   for (auto& c : cases) {
     SCOPED_TRACE(c.type);
     PlayedLevel level(std::string("def B ") + c.type,
                       "1 1 2 2 3 3 4 4 1 1 2\n . . . . B . . . . 1\n. . . . . . . . . . 2",
                       {{"gameplay/bubbles/BlockerBubble.tree",
-                        "Rocket from=gameplay/Bubble\n  +Bubble\n  +BubbleComponentLineBlast\n"}});
+                        "Blocker from=gameplay/Bubble\n  +Bubble\n  +BubbleComponentLineBlast\n"}});
     Engine::World::Current().Find<Vexo::Audio::AudioService>()->EnableSFX(true);
     level.ShootColourTo(1, {3, 1});
     EXPECT_GT(std::ranges::count(Engine::Audio::Fired(), c.sound), 0);

@@ -8,10 +8,12 @@
 namespace QIV::Gameplay::BubbleComponents {
 namespace {
 
+constexpr int red = 1, blue = 2, green = 3;
+
 struct ShotAndRack {
   int colour;
   PlayedLevel::Place to;
-  const char* after;
+  std::string after;
 };
 struct Case {
   const char *name, *definition, *before;
@@ -39,11 +41,11 @@ TEST(FragileNeighbour, BreaksWhenAsManyShotsAsItHasHealthHaveSettledBesideIt) {
         2 2 4 4 1 2 3 3 2 2 1
          . . . . W . . . . .
         . . . . . 4 . . . . .)",
-              {{3, {5, 1}, R"(
+              {{green, {5, 1}, R"(
         2 2 4 4 1 2 . . 2 2 1
         . . . . W . . . . .
         . . . . . 4 . . . . .)"},
-               {2, {3, 1}, "2 2 4 4 1 2 . . 2 2 1\n. . . 2 . . . . . ."}}}});
+               {blue, {3, 1}, "2 2 4 4 1 2 . . 2 2 1\n. . . 2 . . . . . ."}}}});
 }
 
 TEST(FragileNeighbour, ShowsTheGraphicsOfItsRemainingHealth) {
@@ -74,7 +76,7 @@ TEST(FragileNeighbour, ShowsTheGraphicsOfItsRemainingHealth) {
 }
 
 // Each case lists the shots, and the rack after each of them. SpikeBubble (S) has thorns, BadBubble (B) is
-// hungry.
+// hungry. The green shot at the right matches the two green bubbles (3) of the top row.
 TEST(Spikes, DestroyShotsThatSettleBesideThemWithoutAMatch) {
   const std::string end = "\n. . . . . . . . 4 . .";
   const std::string spikesRemain = "2 2 4 4 1 2 3 3 2 2 1\n. . . . S . . . 1 ." + end;
@@ -83,29 +85,28 @@ TEST(Spikes, DestroyShotsThatSettleBesideThemWithoutAMatch) {
   const std::string bothRemain = "2 2 4 4 1 2 3 3 2 2 1\n. . . B . B . . 1 ." + end;
   const std::string oneRemains = "2 2 4 4 1 2 3 3 2 2 1\n. . . . . B . . 1 ." + end;
   const std::string greenOnesPopped = "2 2 4 4 1 2 . . 2 2 1\n. . . . S . . . 1 ." + end;
+  constexpr PlayedLevel::Place left{3, 1}, right{5, 1}, below{4, 2}, between{4, 1};
   PlayCases({{"thorns burst the shot, unless it has matched",
               "def S SpikeBubble",
               R"(
         2 2 4 4 1 2 3 3 2 2 1
          . . . . S . . . 1 .
         . . . . . . . . 4 . .)",
-              {{2, {3, 1}, spikesRemain.c_str()},
-               {1, {4, 2}, spikesRemain.c_str()},
-               {3, {5, 1}, greenOnesPopped.c_str()}}},
+              {{blue, left, spikesRemain}, {red, below, spikesRemain}, {green, right, greenOnesPopped}}},
              {"a hungry bubble bursts after eating two shots",
               "def B BadBubble",
               R"(
         2 2 4 4 1 2 3 3 2 2 1
          . . . . B . . . 1 .
         . . . . . . . . 4 . .)",
-              {{2, {3, 1}, hungryRemains.c_str()}, {1, {4, 2}, hungryHasBurst.c_str()}}},
+              {{blue, left, hungryRemains}, {red, below, hungryHasBurst}}},
              {"of two hungry bubbles, only one gets the shot between them",
               "def B BadBubble",
               R"(
         2 2 4 4 1 2 3 3 2 2 1
          . . . B . B . . 1 .
         . . . . . . . . 4 . .)",
-              {{3, {4, 1}, bothRemain.c_str()}, {3, {4, 1}, oneRemains.c_str()}}}});
+              {{green, between, bothRemain}, {green, between, oneRemains}}}});
 }
 
 // A hungry bubble (B) slowly swallows a shot that settles beside it. This costs it one of its two hit points.
@@ -180,7 +181,8 @@ TEST(FragileNeighbour, TheTurnWaitsForTheAnimationOfTheLastHit) {
     if (!level.Field(4, 1).CurrentBubble() && level.Service().CurrentTurn() == 0) waited += level.frame;
   };
   level.ShootColourTo(1, {5, 1});
-  EXPECT_NEAR(waited, 0.7, 0.1) << "the bubble breaks after 0.3 seconds, and its animation takes one second";
+  constexpr double animationLength = 1, breaksAfter = 0.3;  // seconds after the hit
+  EXPECT_NEAR(waited, animationLength - breaksAfter, 0.1);
 }
 
 }  // namespace

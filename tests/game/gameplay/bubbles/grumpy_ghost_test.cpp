@@ -23,9 +23,10 @@ std::string DrawRackWithSeeThroughBubbles(PlayedLevel& level) {
   return drawing;
 }
 
-// While the ghost (G) is solid, its plain neighbours are see-through (*): they match nothing, and shots pass
-// them. Blockers (X) stay as they are. The ghost changes at the end of every other turn. `f=1` in a level
-// starts with a see-through ghost.
+// A "*" stands behind each see-through bubble. While the ghost (G) is solid, its plain neighbours are
+// see-through: they match nothing, and shots pass them. While the ghost is see-through (G*), its neighbours
+// are solid. The ghost changes after each second shot. `f=1` in a level starts with a see-through ghost.
+// Blockers (X) always stay as they are.
 TEST(GrumpyGhost, MakesPlainNeighboursSeeThroughWhileItIsSolid) {
   struct Shot {
     int colour;
@@ -40,7 +41,7 @@ TEST(GrumpyGhost, MakesPlainNeighboursSeeThroughWhileItIsSolid) {
        "def G GhostColor2",
        "4 . 1 1* G . . . . .",
        {{1, {1, 1}, "4 1 1 1* G . . . . ."},
-        {3, {8, 1}, "4 1 1 1 G* . . . 3 ."},
+        {3, {8, 1}, "4 1 1 1 G* . . . 3 ."},  // the second shot, so the ghost changes
         {1, {1, 2}, "4 . . . G* . . . 3 ."}}},
       {"a shot may take the place of a see-through neighbour",
        "def G GhostColor2",
@@ -54,8 +55,8 @@ TEST(GrumpyGhost, MakesPlainNeighboursSeeThroughWhileItIsSolid) {
        "def G GhostColor2",
        "4 . 1 1* G . . . . .",
        {{3, {8, 1}, "4 . 1 1* G . . . 3 ."},
-        {4, {9, 1}, "4 . 1 1 G* . . . 3 4"},
-        {2, {5, 1}, "4 . 1 1 G* 2* . . 3 4"},
+        {4, {9, 1}, "4 . 1 1 G* . . . 3 4"},   // the second shot, so the ghost changes
+        {2, {5, 1}, "4 . 1 1 G* 2* . . 3 4"},  // settles beside the see-through ghost
         {1, {5, 1}, "4 . 1 1* G 1* . . 3 4"}}},
   };
   const std::string top = "2 2 4 4 X X 4 4 2 2 1\n", end = "\n3 . . . . . . . . . .";

@@ -92,6 +92,7 @@ TEST(Oil, ClearsFirstOnMatchedBubblesThenBesideThemAndThenTheMatchPops) {
     noteFirstFrame(pops, plain->CurrentState() == BubbleState::Destroyed);
   };
   level.ShootColourTo(1, {3, 1});
+  // DrawRack draws the bubble C in the same way with and without its oil.
   EXPECT_EQ(level.DrawRack(), Rows("2 2 4 4 . . . C 2 2 1\n. . . . . . . . 1 .\n. . . . . . . . 4 . ."));
   EXPECT_GT(matchedClears, 0);
   EXPECT_GT(besideClears, matchedClears);
@@ -99,6 +100,7 @@ TEST(Oil, ClearsFirstOnMatchedBubblesThenBesideThemAndThenTheMatchPops) {
   EXPECT_GE(pops, besideIsClear);
 }
 
+// The oil bubbles (O) hide colour 1. A fireball destroys the right one, and a shot matches the left one.
 TEST(Oil, PlaysThePopSoundOnlyForAMatchAndOnlyOnce) {
   PlayedLevel level("def O OilBubbleColor1", R"(
     O 1 1 4 4 3 3 O 3 2 2
@@ -114,7 +116,7 @@ TEST(Oil, PlaysThePopSoundOnlyForAMatchAndOnlyOnce) {
   EXPECT_EQ(countPopSounds(), 0) << "a fireball destroys without a pop";
   level.ShootColourTo(1, {1, 1});
   EXPECT_EQ(level.Field(0, 0).CurrentBubble(), nullptr);
-  EXPECT_EQ(countPopSounds(), 1);
+  EXPECT_EQ(countPopSounds(), 1) << "a match has a single sound, however many bubbles pop";
 }
 
 // The oil (A) has a clip that calls OnAnimationFinished after half a second. Without this call, clearing

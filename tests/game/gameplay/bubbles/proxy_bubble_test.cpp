@@ -27,7 +27,8 @@ TEST(ProxyBubble, AnswersForTheBigBubbleThatCoversItsField) {
   EXPECT_EQ(proxy.ActualBubble(), nullptr) << "a proxy in its pool must not refer to a bubble";
 }
 
-// Listeners of a proxy hear the events of its big bubble (A), and the other way round.
+// A big bubble (A) covers seven fields. A proxy stands for it in each of them except the centre. Listeners of
+// a proxy hear the events of its big bubble, and the other way round.
 TEST(ProxyBubble, SharesTheEventsOfItsBigBubbleAndKeepsItsListenersForTheNextOne) {
   int abortedAnimations = 0;
   struct Listener : Engine::Tracked {
@@ -42,7 +43,8 @@ TEST(ProxyBubble, SharesTheEventsOfItsBigBubbleAndKeepsItsListenersForTheNextOne
     . . . . . . . . . . .)");
   RackHexField &firstCentre = level.Field(2, 3), &secondCentre = level.Field(7, 3);
   IBubble& second = *secondCentre.CurrentBubble();
-  auto& proxy = dynamic_cast<ProxyBubble&>(*level.Field(1, 3).CurrentBubble());
+  RackHexField& leftOfFirstCentre = level.Field(1, 3);
+  auto& proxy = dynamic_cast<ProxyBubble&>(*leftOfFirstCentre.CurrentBubble());
   firstCentre.CurrentBubble()->OnBubbleNeedsToAbortImpactAnimation().RegisterListener(
       [&] { ++abortedAnimations; });
   proxy.OnBubbleNeedsToAbortImpactAnimation().CallListeners();

@@ -61,13 +61,14 @@ TEST(Spawner, SpawnsBubblesBesideItselfWhereTheyAreHeld) {
   };
   const Case cases[] = {
       {"spawns beside itself, where other bubbles hold the new ones",
-       "spawnerTurnAmount=1 spawnerSpawnRadius=2",
+       "spawnerTurnAmount=1 spawnerSpawnRadius=2 spawnerAmountOfBubblesToSpawn=3",
        R"(
         1 1 2 2 3 3 4 4 1 1 2
          . . . . 1 2 . . . .
         . . . . 1 S 2 . . . .
          . . . . . 3 . . . .)",
-       // Fills the last free field beside the spawner, and changes two of its plain neighbours.
+       // Only one field beside the spawner was free. The other two new bubbles have replaced plain ones,
+       // which the drawing can't show.
        R"(
         o o o o o o o o o o o
          o . . . o o . . . .

@@ -67,7 +67,8 @@ TEST(BubbleColorTypeConverter, KnowsWhichTypesAreColoursAndValidInTheLevel) {
   EXPECT_FALSE(converter.CheckIfBubbleTypeIsAColor(RandomColor, /*randomIsNotAColor=*/true));
 
   EXPECT_TRUE(BubbleColorTypeConverter::EqualColors(Color2, GhostColor2));
-  EXPECT_FALSE(BubbleColorTypeConverter::EqualColors(RandomColor, GhostRandom));
+  EXPECT_FALSE(BubbleColorTypeConverter::EqualColors(RandomColor, GhostRandom))
+      << "two random bubbles may get different colours";
 }
 
 }  // namespace

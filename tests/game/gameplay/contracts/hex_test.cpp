@@ -11,24 +11,23 @@ using namespace HexOrientation;
 using enum HexOrientation::Direction;
 using Engine::Vec2, Engine::Vec3;
 
-/// `degrees` count clockwise from straight up.
-Vec2 VectorAtAngle(float degrees) {
+Vec2 VectorClockwiseFromUp(float degrees) {
   return {std::sin(glm::radians(degrees)), std::cos(glm::radians(degrees))};
 }
 
 // Each of the six directions covers 60 degrees. UpRight, for example, covers those from 0 to 60.
 TEST(HexOrientation, FindsTheDirectionOfAVector) {
-  EXPECT_EQ(ToDirection(VectorAtAngle(0)), UpRight);
-  EXPECT_EQ(ToDirection(VectorAtAngle(90)), Right);
-  EXPECT_EQ(ToDirection(VectorAtAngle(270)), Left);
-  EXPECT_EQ(ToDirection(VectorAtAngle(359)), UpLeft);
+  EXPECT_EQ(ToDirection(VectorClockwiseFromUp(0)), UpRight);
+  EXPECT_EQ(ToDirection(VectorClockwiseFromUp(90)), Right);
+  EXPECT_EQ(ToDirection(VectorClockwiseFromUp(270)), Left);
+  EXPECT_EQ(ToDirection(VectorClockwiseFromUp(359)), UpLeft);
   for (Direction d : AllDirections) EXPECT_EQ(ToDirection(ToVector2(d)), d);
 }
 
 // UpRight covers the angles from 0 to 60 degrees.
 TEST(HexOrientation, APreferredDirectionAlsoGetsVectorsUpToTenDegreesBesideIt) {
   const auto preferUpRight = [](float degrees) {
-    return ToDirection(VectorAtAngle(degrees), /*up=*/{0, 1}, /*preferred=*/UpRight);
+    return ToDirection(VectorClockwiseFromUp(degrees), /*up=*/{0, 1}, /*preferred=*/UpRight);
   };
   EXPECT_EQ(preferUpRight(345), UpLeft);
   EXPECT_EQ(preferUpRight(355), UpRight);
@@ -36,9 +35,10 @@ TEST(HexOrientation, APreferredDirectionAlsoGetsVectorsUpToTenDegreesBesideIt) {
   EXPECT_EQ(preferUpRight(75), Right);
 }
 
+// Each direction covers 60 degrees. UpRight begins at 0 degrees, which is straight up, and Left at 240.
 TEST(HexOrientation, AVectorInAnAvoidedDirectionGetsTheNextOneAnticlockwise) {
   const auto avoid = [](Direction avoided, float degrees, Direction preferred = Undefined) {
-    return ToDirection(VectorAtAngle(degrees), /*up=*/{0, 1}, preferred, avoided);
+    return ToDirection(VectorClockwiseFromUp(degrees), /*up=*/{0, 1}, preferred, avoided);
   };
   EXPECT_EQ(avoid(UpRight, 30), UpLeft);
   EXPECT_EQ(avoid(Left, 270), DownLeft);
@@ -52,7 +52,8 @@ TEST(HexOrientation, NumbersItsDirectionsClockwiseFromTheLeft) {
   EXPECT_EQ(Invert(UpLeft), DownRight);
 }
 
-// The three cube coordinates of a field add up to 0, also after rounding. The last one is its row.
+// The cube coordinates of a field are x = column - row / 2, rounded down, and z = row. With y, the sum is 0,
+// also after rounding.
 TEST(HexMath, FindsTheCubeCoordinatesOfAField) {
   EXPECT_EQ(OffsetToCube(/*column and row*/ {3, 5}), IntVector3(1, -6, 5));
   EXPECT_EQ(OffsetToCube({0, -1}), IntVector3(1, 0, -1));
