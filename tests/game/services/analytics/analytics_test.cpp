@@ -270,7 +270,7 @@ TEST(Analytics, AMilestoneIsReportedEvenIfTheAccountsDataCanNotBeRead) {
   QIV::Backend::BackendClient::Instance().Call("UpdateUserData", {{"Data", {{"UserData", "no JSON"}}}}, {},
                                                {});
   game.Play(1);
-  SwitchToAccountOf(game.User().DeviceId());
+  SwitchToAccountOf(game.User().DeviceId());  // the same account, whose data is loaded anew
   game.Play(5);
   game.User().SaveUserData();  // ends the change of account
 
