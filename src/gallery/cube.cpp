@@ -17,6 +17,19 @@ constexpr FaceColours faceColours[] = {{0xff8288, 0xe92c53, 0xa8103c}, {0x8be0ff
 constexpr std::uint32_t outlineColour = 0x2a1550;
 constexpr float outlineWidth = 0.035f;
 
+/// Returns a corner of one of the six faces. The four corners of a face have the numbers 0 to 3.
+Vec3 CornerOfFace(int face, int corner) {
+  const int axis = face / 2;                   // the face is at right angles to it
+  const float side = face % 2 ? 0.5f : -0.5f;  // the position on this axis
+  const float across = corner % 2 ? 0.5f : -0.5f, up = corner / 2 ? 0.5f : -0.5f;
+  Vec3 position;
+  position[axis] = side;
+  // Opposite faces are mirrored, so that all have the same winding seen from outside.
+  position[(axis + 1) % 3] = side < 0 ? across : -across;
+  position[(axis + 2) % 3] = up;
+  return position;
+}
+
 /// Part 0 is a cube in six colours. Part 1 is its outline: a slightly larger, dark cube, of which only the
 /// back faces are drawn.
 Asset<Mesh> MakeCube() {
@@ -24,25 +37,17 @@ Asset<Mesh> MakeCube() {
   std::vector<Colour> colours;
   std::vector<int> faces, outline;
   for (const bool isOutline : {false, true})
-    for (std::size_t face = 0; face < 6; ++face) {
+    for (int face = 0; face < 6; ++face) {
       const auto firstCorner = static_cast<int>(corners.size());
-      const int axis = static_cast<int>(face / 2);  // the face is at right angles to it
-      const float side = face % 2 ? 0.5f : -0.5f;   // the position on this axis
-      for (int i = 0; i < 4; ++i) {
-        Vec3 corner;
-        corner[axis] = side;
-        // Mirrored on one side, so that all faces have the same winding seen from outside.
-        corner[(axis + 1) % 3] = (i & 1 ? 0.5f : -0.5f) * (side < 0 ? 1.f : -1.f);
-        corner[(axis + 2) % 3] = i & 2 ? 0.5f : -0.5f;
-        corners.push_back(corner * (isOutline ? 1 + 2 * outlineWidth : 1));
-        const FaceColours& shades = faceColours[face];
-        colours.push_back(Colour::Hex(isOutline ? outlineColour
-                                      : i == 0  ? shades.dark
-                                      : i == 3  ? shades.light
-                                                : shades.body));
+      const FaceColours& shades = faceColours[face];
+      const std::uint32_t cornerColours[] = {shades.dark, shades.body, shades.body, shades.light};
+      for (int corner = 0; corner < 4; ++corner) {
+        corners.push_back(CornerOfFace(face, corner) * (isOutline ? 1 + 2 * outlineWidth : 1));
+        colours.push_back(Colour::Hex(isOutline ? outlineColour : cornerColours[corner]));
       }
       // Two triangles.
-      for (const int i : {0, 2, 1, 2, 3, 1}) (isOutline ? outline : faces).push_back(firstCorner + i);
+      for (const int corner : {0, 2, 1, 2, 3, 1})
+        (isOutline ? outline : faces).push_back(firstCorner + corner);
     }
   auto cube = MakeAsset<Mesh>();
   cube->SetVertices(corners);

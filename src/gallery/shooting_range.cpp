@@ -69,6 +69,40 @@ class ShootingRange : public Behaviour {
   bool isShotFlying = false;
 };
 
+/// Moves along the path of a shot, which bounces off walls and ends at the first bubble.
+class ShotPath {
+ public:
+  ShotPath(Vec2 start, Vec2 direction, float radius) : position(start), heading(direction), radius(radius) {
+    FindNextHit();
+  }
+  void Advance(float distance) {
+    while (!hasEnded && distance > nextHit.distance) {
+      distance -= nextHit.distance;
+      position += heading * nextHit.distance;
+      BounceOrEnd();
+    }
+    position += heading * distance;
+    nextHit.distance -= distance;
+  }
+  Vec2 Position() const { return position; }
+  bool HasEnded() const { return hasEnded; }
+
+ private:
+  void FindNextHit() {
+    nextHit = Physics::Sweep(position, heading, radius, endless, 1u << rackLayer | 1u << wallLayer);
+  }
+  void BounceOrEnd() {
+    hasEnded = nextHit.collider->Object().Layer() != wallLayer;
+    heading = glm::reflect(heading, nextHit.normal);
+    FindNextHit();
+  }
+
+  Vec2 position, heading;
+  float radius;
+  SweepHit nextHit;
+  bool hasEnded = false;
+};
+
 /// Detects hits with a larger radius than the shot's. Otherwise, the shot could slip between two bubbles.
 class HitDetector : public Behaviour, public ITouchListener {
  public:
@@ -180,29 +214,17 @@ void ShootingRange::Aim() {
     aimDirection = glm::normalize(fromMuzzle);
 }
 
-// Spaces the dots evenly along the shot's path, up to the bubble that it would hit.
+// Spaces the dots evenly along the shot's path, up to the bubble that it would hit. Hides them during a shot.
 void ShootingRange::PlaceDots() {
   const float scale = GetTransform().Scale().x;
-  Vec2 position(GetTransform().PointToWorld(Vec3(muzzle, 0))), heading = aimDirection;
-  const auto sweepAhead = [&] {
-    return Physics::Sweep(position, heading, shotRadius * scale, endless, 1u << rackLayer | 1u << wallLayer);
-  };
-  SweepHit nextHit = sweepAhead();
-  bool isPathOver = isShotFlying;  // hides the dots during a shot
+  const Vec2 start(GetTransform().PointToWorld(Vec3(muzzle, 0)));
+  ShotPath path(start, aimDirection, shotRadius * scale);
   for (std::size_t i = 0; i < aimDots.size(); ++i) {
-    float distanceToDot = dotSpacing * scale;
-    while (!isPathOver && distanceToDot > nextHit.distance) {  // bounces off a wall, or ends at a bubble
-      position += heading * nextHit.distance;
-      distanceToDot -= nextHit.distance;
-      isPathOver = nextHit.collider->Object().Layer() != wallLayer;
-      heading = glm::reflect(heading, nextHit.normal);
-      nextHit = sweepAhead();
-    }
-    position += heading * distanceToDot;
-    nextHit.distance -= distanceToDot;
-    aimDots[i]->SetPosition(Vec3(position, 0));
-    // Later dots are smaller. Those beyond the end of the path are hidden.
-    aimDots[i]->SetLocalScale(isPathOver ? 0 : 1 - 0.6f * float(i) / float(aimDots.size()));
+    path.Advance(dotSpacing * scale);
+    aimDots[i]->SetPosition(Vec3(path.Position(), 0));
+    const bool isHidden = isShotFlying || path.HasEnded();
+    const float dotScale = 1 - 0.6f * float(i) / float(aimDots.size());  // later dots are smaller
+    aimDots[i]->SetLocalScale(isHidden ? 0 : dotScale);
   }
 }
 

@@ -77,11 +77,12 @@ class IslandPacker : public Packer {
       {"isle/Small.island", smallIsland}};
 };
 
+// The island has id=3, which is part of the keys of its texts.
 TEST_F(IslandPacker, MakesAllFilesOfAnIslandFromItsDescription) {
   ASSERT_EQ(Pack(), "");
   const struct {
-    const char* described;  // what the island's description says
-    const char *bundle, *path, *expected;
+    const char* described;                 // what the island's description says
+    const char *bundle, *path, *expected;  // what the packed file must contain for it
   } texts[] = {
       {"pet at=0,1\npet at=1,0\n", "game", "islands/Small", "InitialSpawnPoints=2"},
       // The first major upgrade, which comes with a pet and is built in the second colour.
@@ -92,6 +93,7 @@ TEST_F(IslandPacker, MakesAllFilesOfAnIslandFromItsDescription) {
        R"(OrderBoard/Description_3_major1,"Raise it, please.","Stell ihn auf.")"},
       {R"(says by=Purl en="Up!")", "game", "Localization/islands/Small",
        "FTUEStep/ContextualIslandUnlock_3_major1"},
+      // Purl is the character with the number 9.
       {"by=Purl", "game", "islands/talking_heads", R"("IslandUpgradeId":"major1","TalkingHeadCharacter":9)"},
       // at= is x,z. pos= is x,y,z with z reversed, and the ground is at y=2.
       {"major \"Pole\" at=0,-2", "isle", "Small/major1", "from=islands/TintedUpgrade pos=0,2,2 "},
@@ -196,11 +198,13 @@ TEST_F(IslandPacker, RemakesOnlyTheModelsThatUseAChangedPart) {
     Write(files);
     return CountProducts() - before;
   };
-  // Each changed bundle also gets a new compressed copy, so the counts are compared with each other.
+  // The kit has the parts "Unused" and "Pole". Both upgrades of the island are models of the Pole, whose box
+  // is at=0,0,1. Each changed bundle also gets a new compressed copy, so the counts are compared with each
+  // other.
   const auto unused =
       countRemadeAfter("game/things.kit", "Unused\n  box c=grass", "Unused\n  sphere c=grass");
-  EXPECT_GE(countRemadeAfter("game/things.kit", "at=0,0,1", "at=0,0,2"), unused + 2)
-      << "both poles use the changed part and must be made again";
+  const auto pole = countRemadeAfter("game/things.kit", "at=0,0,1", "at=0,0,2");
+  EXPECT_GE(pole, unused + 2) << "the models of both upgrades must be made again";
   EXPECT_LE(unused, 1) << "no model uses this part";
 }
 

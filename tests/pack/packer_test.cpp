@@ -172,7 +172,9 @@ TEST_F(Packer, GivesLettersTheirShapeAndDistances) {
   EXPECT_EQ(font.Kerning(*font.Find('H'), 'H'), 0);
   EXPECT_NEAR(font.Header().capitalHeight, 0.7f, 0.01f);
 
-  // The upright of an I: each texel of the distance field says how far its edges are.
+  // A row of texels across the upright of an I. Each texel says how deep it lies inside the letter: 0.5 is on
+  // the outline, and 0 and 1 are the distance `spread` outside and inside. All lengths are fractions of the
+  // font size.
   const PackedGlyph& letter = *font.Find('I');
   const PackedPage page =
       PackedPage::Read(bundle->Find(PackedPage::Path("fonts/Quicksand", letter.page), AssetKind::Page)->data);
@@ -250,7 +252,7 @@ TEST_F(Packer, TakesOnlyTheNamedScenesIntoABuild) {
     ASSERT_EQ(Pack(), "");
     EXPECT_TRUE(Open()->Find("Main", AssetKind::Text));
     EXPECT_EQ(Open()->Find("Trial", AssetKind::Text) != nullptr, !namesScenes);
-    EXPECT_TRUE(Open()->Find("Popup", AssetKind::Text));
+    EXPECT_TRUE(Open()->Find("Popup", AssetKind::Text)) << "without a camera, it is a template and no scene";
     EXPECT_EQ(Sprites(*Open())["mark"].size.x, 40);
   }
   Write({{"bundles.tree", "game scenes=[Main Mian]\n"}});
@@ -277,6 +279,7 @@ TEST(AssetBundleCopyConfiguration, KeepsTheChoicesForBundlesThatAreStillInTheLis
   } cases[] = {{"pets", false, false},   // no longer in the list
                {"levels", false, true},  // keeps the choice for Android
                {"islands", true, true},
+               // The bundles with the platforms' names: an update switches off the one for iOS.
                {"android", true, false},
                {"ios", false, false}};
   for (const auto& c : cases) {

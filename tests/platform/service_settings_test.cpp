@@ -15,7 +15,7 @@
 namespace Platform {
 namespace {
 
-TEST(ServiceSettings, AProfilesFileOverridesTheSharedOneAndTheEnvironmentBoth) {
+TEST(ServiceSettings, AProfilesFileOverridesTheSharedFileAndTheEnvironmentOverridesBothFiles) {
   Engine::TestWorld world;
   // All profiles read the first file, and only this profile reads the second.
   Engine::Files::Write(Engine::Files::SharedFolder() + "/services.txt",

@@ -94,7 +94,7 @@ Launch RandomLaunch(const ParticleLook& look, ParticleRandom& random) {
   const float degrees = random.Fraction() * 360;  // around the centre of the shape
   const float distance = random.Fraction();       // from the centre, as a fraction of the radius
   const float height = random.Signed(), lean = random.Signed();  // from -1 to 1
-  // Without these roots, most particles would start near the centre.
+  // The roots spread the particles evenly. Without them, the particles would be densest at the centre.
   const float distanceInDisc = look.rim ? 1 : std::sqrt(distance);
   const float distanceInBall = look.rim ? 1 : std::cbrt(distance);
   switch (look.shape) {

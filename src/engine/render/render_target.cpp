@@ -69,9 +69,9 @@ void RenderTarget::CopyFrom(const RenderTarget* other) {
   glBindFramebuffer(GL_DRAW_FRAMEBUFFER, framebuffer.Name());
   const int otherWidth = other ? other->Width() : Screen::Width();
   const int otherHeight = other ? other->Height() : Screen::Height();
-  // OpenGL can't scale a picture with several samples per pixel, so this target then has the same size.
-  const bool isSameSize = other && other->samples > 1;
-  const GLenum filter = isSameSize ? GL_NEAREST : GL_LINEAR;
+  // OpenGL can't scale a picture with several samples per pixel, and refuses GL_LINEAR for it.
+  const bool hasSeveralSamples = other && other->samples > 1;
+  const GLenum filter = hasSeveralSamples ? GL_NEAREST : GL_LINEAR;
   glBlitFramebuffer(0, 0, otherWidth, otherHeight, 0, 0, Width(), Height(), GL_COLOR_BUFFER_BIT, filter);
 }
 

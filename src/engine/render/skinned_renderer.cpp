@@ -26,7 +26,7 @@ std::span<const Mat4> SkinnedRenderer::SkinningMatrices() {
   const std::span<const Mat4> inverseRestPoses =
       Mesh() ? Mesh()->InverseRestPoses() : std::span<const Mat4>();
   skinningMatrices.assign(inverseRestPoses.size(), Mat4(1));
-  // The objects can move the bones in two ways. Content chooses the second way by setting `parents`.
+  // The objects can move the bones in two ways. Content chooses by setting `parents` or not.
   if (parents.empty())
     CalculateFromWorldTransforms(inverseRestPoses);
   else
@@ -34,7 +34,7 @@ std::span<const Mat4> SkinnedRenderer::SkinningMatrices() {
   return skinningMatrices;
 }
 
-/// The first way: each object stands where its bone is.
+/// Used if content doesn't set `parents`: each object in `bones` stands where its bone is.
 void SkinnedRenderer::CalculateFromWorldTransforms(std::span<const Mat4> inverseRestPoses) {
   const Mat4 worldToMesh = glm::affineInverse(GetTransform().ToWorld());
   for (std::size_t i = 0; i < std::min(inverseRestPoses.size(), bones.size()); ++i) {
@@ -45,19 +45,21 @@ void SkinnedRenderer::CalculateFromWorldTransforms(std::span<const Mat4> inverse
   }
 }
 
-/// The second way: each object's local transform is its bone's change from the rest pose. So one clip fits
-/// models of different proportions.
+/// Used if content sets `parents`: the local transform of each object in `bones` is the bone's change from
+/// its rest pose. So one clip fits models of different proportions.
 void SkinnedRenderer::CalculateFromLocalTransforms(std::span<const Mat4> inverseRestPoses) {
   for (std::size_t i = 0; i < std::min(inverseRestPoses.size(), bones.size()); ++i) {
     if (!bones[i]) continue;
     const Mat4& meshToBone = inverseRestPoses[i];
     const Mat4 boneToMesh = glm::affineInverse(meshToBone);
-    Mat4& matrix = skinningMatrices[i];
-    matrix = boneToMesh * LocalMatrix(bones[i]->GetTransform()) * meshToBone;
+    const Mat4 changeFromRestPose = LocalMatrix(bones[i]->GetTransform());
+    // From right to left: takes a point of the mesh to the bone, moves it there, and takes it back.
+    const Mat4 ownMovement = boneToMesh * changeFromRestPose * meshToBone;
     // The bone also moves with its parent, whose matrix is complete, as parents come before their children.
     const int parent = i < parents.size() ? parents[i] : -1;
     const bool hasParent = parent >= 0 && parent < static_cast<int>(i);
-    if (hasParent) matrix = skinningMatrices[static_cast<std::size_t>(parent)] * matrix;
+    skinningMatrices[i] =
+        hasParent ? skinningMatrices[static_cast<std::size_t>(parent)] * ownMovement : ownMovement;
   }
 }
 

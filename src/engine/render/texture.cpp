@@ -96,18 +96,27 @@ std::uint32_t Texture::UploadedName() const {
   return handle.Name();
 }
 
-/// Copies the texture to the GPU.
+/// Copies the texture to the GPU. Each texture has only one source of pixels.
 void Texture::Upload() const {
-  if (!bitmap.pixels.empty()) return UploadPixels(PremultiplyAll(bitmap.pixels).data());
-  std::vector<std::byte> unpacked;
-  if (!packed.empty()) {  // a compressed page of a bundle
-    unpacked = PackedPage::Read(packed).Unpacked();
-    if (unpacked.empty()) Log::Error(LogName() + ": the texture is damaged");
-    // From this list, EvictIdle frees pages that are no longer drawn.
-    State::Get<UploadedPages>().pages.emplace_back(this);
-  }
-  // Null for a texture that a camera draws into.
-  const std::byte* pixels = unpacked.empty() ? borrowedPixels : unpacked.data();
+  if (!bitmap.pixels.empty())
+    UploadPixels(PremultiplyAll(bitmap.pixels).data());
+  else if (!packed.empty())
+    UploadCompressedPage();
+  else
+    UploadWithMipmaps(borrowedPixels);  // null for a texture that a camera draws into
+}
+
+/// Uploads a page that is compressed in its bundle.
+void Texture::UploadCompressedPage() const {
+  const std::vector<std::byte> pixels = PackedPage::Read(packed).Unpacked();
+  if (pixels.empty()) Log::Error(LogName() + ": the texture is damaged");
+  // From this list, EvictIdle frees pages that are no longer drawn.
+  State::Get<UploadedPages>().pages.emplace_back(this);
+  UploadWithMipmaps(pixels.empty() ? nullptr : pixels.data());
+}
+
+/// Adds mipmaps if the pixels are colours.
+void Texture::UploadWithMipmaps(const std::byte* pixels) const {
   UploadPixels(pixels);
   if (pixels && format == Format::Colour) AddMipmaps();
 }

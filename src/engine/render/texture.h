@@ -40,6 +40,8 @@ class Texture : public Resource {
   friend class RenderTarget;
   Texture(int width, int height) : width(width), height(height) {}
   void Upload() const;
+  void UploadCompressedPage() const;
+  void UploadWithMipmaps(const std::byte* pixels) const;
   void UploadPixels(const void* pixels) const;
 
   int width, height;

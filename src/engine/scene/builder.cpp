@@ -207,15 +207,15 @@ void Builder::SetObjectField(SceneObject& object, const Tree::Pair& pair, int li
 // What the next words in the content file belong to: an object, or one of its behaviours.
 struct Builder::Target {
   SceneObject& object;
-  bool isFromTemplate;                    // see ReadObject()
-  BehaviourContent* behaviour = nullptr;  // null: the words belong to the object itself
+  bool isFromTemplate;                           // see ReadObject()
+  BehaviourContent* behaviourContent = nullptr;  // null: the words belong to the object itself
   const ClassInfo* behaviourClass = nullptr;
   bool isUnknownClass = false;  // the behaviour's class doesn't exist, so its fields are skipped
   std::vector<std::string_view> keysSoFar = {};  // fields of the object that are set already
 
   /// Returns the behaviour's copy of this line, which holds only words that belong to the behaviour.
-  Tree::Line& ContentLine(int lineNumber) const {
-    auto& lines = behaviour->lines;
+  Tree::Line& LineOfBehaviour(int lineNumber) const {
+    auto& lines = behaviourContent->lines;
     if (lines.back().number != lineNumber) lines.push_back({lineNumber, {}, {}, {}});
     return lines.back();
   }
@@ -242,8 +242,8 @@ void Builder::ReadLineAboveChildren(Target& target, const Tree::Line& line) {
   if (!line.head.empty()) CollectMistakes([&] { ReadWord(target, {{}, line.head}, line.number); });
   for (auto& pair : line.pairs) CollectMistakes([&] { ReadWord(target, pair, line.number); });
   if (line.children.empty() || target.isUnknownClass) return;
-  if (!target.behaviour) tree.Fail(line.children[0].number, "wrong indent");
-  target.ContentLine(line.number).children = line.children;
+  if (!target.behaviourContent) tree.Fail(line.children[0].number, "wrong indent");
+  target.LineOfBehaviour(line.number).children = line.children;
 }
 
 void Builder::CheckChildLine(const Target& target, const Tree::Line& line) const {
@@ -268,10 +268,15 @@ void Builder::ReadWord(Target& target, const Tree::Pair& pair, int lineNumber) {
 
 // Reads "key=value", a field of the object or, after "+Class", of its behaviour of this class.
 void Builder::ReadField(Target& target, const Tree::Pair& pair, int lineNumber) {
-  if (target.behaviour) {  // SetFieldsOfNextBehaviour sets the field later
-    target.ContentLine(lineNumber).pairs.push_back(pair);
-    return;
-  }
+  // A behaviour's fields are only stored here. SetFieldsOfNextBehaviour sets them later, and finds
+  // duplicates.
+  if (target.behaviourContent)
+    target.LineOfBehaviour(lineNumber).pairs.push_back(pair);
+  else
+    ReadObjectField(target, pair, lineNumber);
+}
+
+void Builder::ReadObjectField(Target& target, const Tree::Pair& pair, int lineNumber) {
   if (std::ranges::find(target.keysSoFar, pair.key) != target.keysSoFar.end())
     tree.Fail(lineNumber, "duplicate field " + Quoted(pair.key));
   target.keysSoFar.push_back(pair.key);
@@ -281,6 +286,7 @@ void Builder::ReadField(Target& target, const Tree::Pair& pair, int lineNumber) 
 // Called for "+Class". The fields that follow belong to the object's behaviour of this class.
 void Builder::BeginBehaviour(Target& target, std::string_view className, int lineNumber) {
   const ClassInfo* info = FindBehaviourClass(className);
+  // If there is no such class, ReadWord skips the fields that follow, and Fail throws an exception.
   target.isUnknownClass = !info;
   if (!info)
     tree.Fail(lineNumber,
@@ -288,7 +294,7 @@ void Builder::BeginBehaviour(Target& target, std::string_view className, int lin
   Behaviour& behaviour = FindOrAddBehaviour(target.object, target.isFromTemplate, *info);
   const Tree::Line firstLine{lineNumber, {}, {}, {}};  // ReadField adds the fields
   behaviours.push_back({&behaviour, {firstLine}});
-  target.behaviour = &behaviours.back();  // only used until the next behaviour is added
+  target.behaviourContent = &behaviours.back();  // only used until the next behaviour is added
   target.behaviourClass = &behaviour.Class();
 }
 

@@ -36,6 +36,7 @@ class Builder {
   struct Target;
   void ReadWord(Target& target, const Tree::Pair& pair, int lineNumber);
   void ReadField(Target& target, const Tree::Pair& pair, int lineNumber);
+  void ReadObjectField(Target& target, const Tree::Pair& pair, int lineNumber);
   void BeginBehaviour(Target& target, std::string_view className, int lineNumber);
   void ReadLineAboveChildren(Target& target, const Tree::Line& line);
   void CheckChildLine(const Target& target, const Tree::Line& line) const;

@@ -145,15 +145,21 @@ void UnloadScene(std::string_view name) { AddJob(name, Job::Kind::Unload); }
 
 /// Builds the scene completely (LoadScene), or until this frame's time for loading in the background is over
 /// (LoadSceneInBackground). All background jobs share this time: the first of them creates the slice.
-static void BuildInThisFrame(Job& job, std::optional<Assets::Slice>& backgroundSlice) {
+static void BuildInThisFrame(Job& job, std::optional<Assets::Slice>& backgroundTimeSlice) {
   if (job.inOneFrame) {
     // As long as a slice exists, it limits the loading of all assets, and so would interrupt this job.
-    backgroundSlice.reset();
+    backgroundTimeSlice.reset();
     job.Continue(/*slice=*/nullptr);
     return;
   }
-  if (!backgroundSlice) backgroundSlice.emplace(loadingSecondsPerFrame);
-  job.Continue(&*backgroundSlice);
+  if (!backgroundTimeSlice) backgroundTimeSlice.emplace(loadingSecondsPerFrame);
+  job.Continue(&*backgroundTimeSlice);
+}
+
+/// Builds the scene. When it is ready, waits for AddWhenLoaded, and then adds it to the world.
+static void ContinueLoading(Job& job, std::optional<Assets::Slice>& backgroundTimeSlice) {
+  if (job.stage == Job::Stage::Building) BuildInThisFrame(job, backgroundTimeSlice);
+  if (job.stage == Job::Stage::Ready && job.addWhenLoaded) job.AddToWorld();
 }
 
 static void FreeAssetsOfRemovedScenes() {
@@ -166,17 +172,16 @@ void StepScenes() {
   BundleCache::Step();
   FreeAssetsOfRemovedScenes();
   auto& jobs = CurrentQueue().jobs;
-  const std::size_t n = jobs.size();             // jobs that are added from now on wait for the next frame
-  std::optional<Assets::Slice> backgroundSlice;  // created by BuildInThisFrame, if a job needs it
+  const std::size_t n = jobs.size();  // jobs that are added from now on wait for the next frame
+  std::optional<Assets::Slice> backgroundTimeSlice;  // shared by all scenes that load in the background
   for (std::size_t i = 0; i < n; ++i) {
     const auto job = jobs[i];
     if (job->kind == Job::Kind::Unload) {
       Unload(job->name, /*earlierJobs=*/std::span(jobs).first(i));
       job->stage = Job::Stage::Done;
-      continue;
+    } else {
+      ContinueLoading(*job, backgroundTimeSlice);
     }
-    if (job->stage == Job::Stage::Building) BuildInThisFrame(*job, backgroundSlice);
-    if (job->stage == Job::Stage::Ready && job->addWhenLoaded) job->AddToWorld();
   }
   std::erase_if(jobs, [](auto& job) { return job->stage >= Job::Stage::Done; });
 }

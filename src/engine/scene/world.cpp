@@ -104,8 +104,9 @@ void World::Place(std::vector<std::unique_ptr<SceneObject>> roots, Scene& scene)
 // Handles the entries of `changedBehaviours` from this index on. Calls Created() on the behaviours that have
 // never been active, and then Enabled() or Disabled().
 void World::NotifyChanged(std::size_t first) {
-  // A callback may activate or deactivate more objects. A nested call then handles their entries, which are
-  // behind `end`, and removes them before the callback returns.
+  // The callbacks below may activate or deactivate more objects. Their entries are added to the end of the
+  // list, and a nested call handles and removes them before the callback returns. So after each callback, the
+  // list has its old size again.
   const std::size_t end = changedBehaviours.size();
   for (std::size_t i = first; i < end; ++i)
     if (Behaviour* b = changedBehaviours[i].Get(); b && b->object->active && !b->created) {
@@ -227,9 +228,9 @@ void World::FreeDestroyed() {
     std::erase_if(*list, [](auto& b) { return !b; });  // Refs to destroyed behaviours are null
 }
 
-// Calls Disabled() on behaviours that still wait for it. When an object becomes inactive, the first
-// Disabled() callback may destroy it, before its other behaviours are disabled.
-void World::DisableRemaining(SceneObject& object) {
+// Calls Disabled() on the behaviours of an inactive object that are still enabled. This happens if the object
+// is destroyed by the Disabled() callback of its first behaviour, before the others are disabled.
+void World::DisableEnabledBehaviours(SceneObject& object) {
   for (std::size_t i = 0; i < object.behaviours.size(); ++i)  // by index, as a callback may add behaviours
     if (Behaviour* b = object.behaviours[i].get(); b->Alive()) b->UpdateEnabled();
 }
@@ -245,7 +246,7 @@ void World::CallDestroyed(SceneObject& object) {
 }
 
 void World::CallDestroyedInSubtree(SceneObject& object) {
-  DisableRemaining(object);
+  DisableEnabledBehaviours(object);
   CallDestroyed(object);
   for (std::size_t i = 0; i < object.children.size();) {
     SceneObject* child = object.children[i].get();

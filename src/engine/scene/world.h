@@ -95,7 +95,7 @@ class World {
   static void CallEach(List& list, void (Behaviour::*function)(), bool early);
   static void Destroy(SceneObject* object);
   static void Destroy(Behaviour* behaviour);
-  static void DisableRemaining(SceneObject& object);
+  static void DisableEnabledBehaviours(SceneObject& object);
   static void CallDestroyed(SceneObject& object);
   static void CallDestroyedInSubtree(SceneObject& object);
   static void MarkSubtreeDestroyed(SceneObject& object);

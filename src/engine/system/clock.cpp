@@ -15,10 +15,10 @@ namespace {
 // Worker threads read these values, but can't use the engine's State. So the values are global. When the
 // State ends, `ClockReset` resets some of them.
 std::atomic<std::int64_t> skippedMilliseconds;
-// Set by SetDeviceError, in milliseconds. `restartShift` simulates a restart of the device: it changes the
-// time since boot.
-std::atomic<std::int64_t> deviceUtcError, restartShift;
-std::atomic<bool> followsFrames;            // see FollowFrames()
+// Set by SetDeviceError, in milliseconds. A simulated restart of the device changes the time since boot by
+// `simulatedRestartShift`.
+std::atomic<std::int64_t> deviceUtcError, simulatedRestartShift;
+std::atomic<bool> isSimulated;              // see FollowFrames()
 std::atomic<std::int64_t> simulationStart;  // simulatedMicroseconds at the start of the simulation
 // Simulated time since 1970. This is also the time since boot, as if the device had been switched on in 1970.
 std::atomic<std::int64_t> simulatedMicroseconds;
@@ -29,7 +29,7 @@ std::atomic<std::int64_t> serverUtcAtBoot = noServerTime;
 /// A part of the State, so its destructor runs when the State ends.
 struct ClockReset {
   ~ClockReset() {
-    skippedMilliseconds = deviceUtcError = restartShift = 0;
+    skippedMilliseconds = deviceUtcError = simulatedRestartShift = 0;
     serverUtcAtBoot = noServerTime;
   }
 };
@@ -55,29 +55,31 @@ double Clock::RealSeconds() {
 }
 
 double Clock::SecondsSinceStart() {
-  if (followsFrames) return static_cast<double>(simulatedMicroseconds - simulationStart) / 1e6;
+  if (isSimulated) return static_cast<double>(simulatedMicroseconds - simulationStart) / 1e6;
   return RealSeconds() + static_cast<double>(skippedMilliseconds) / 1000;
 }
 
 std::int64_t Clock::BootMilliseconds() {
-  if (followsFrames) return simulatedMicroseconds / 1000 + restartShift;
-  return Milliseconds(bootClock) + skippedMilliseconds + restartShift;
+  if (isSimulated) return simulatedMicroseconds / 1000 + simulatedRestartShift;
+  return Milliseconds(bootClock) + skippedMilliseconds + simulatedRestartShift;
+}
+
+static std::string ReadSystemBootId() {
+  std::string id;
+  std::getline(std::ifstream("/proc/sys/kernel/random/boot_id"), id);
+  return id;
 }
 
 std::string Clock::BootId() {
-  static const std::string id = [] {
-    std::string line;
-    std::getline(std::ifstream("/proc/sys/kernel/random/boot_id"), line);
-    return line;
-  }();
-  const std::string boot = followsFrames ? "simulated" : id;
-  if (restartShift == 0) return boot;
-  return boot + '~' + std::to_string(restartShift);  // a simulated restart changes the id, too
+  static const std::string systemBootId = ReadSystemBootId();
+  const std::string id = isSimulated ? "simulated" : systemBootId;
+  if (simulatedRestartShift == 0) return id;
+  return id + '~' + std::to_string(simulatedRestartShift);  // differs after a simulated restart
 }
 
 std::int64_t Clock::UtcMilliseconds() { return TrueUtcMilliseconds() + deviceUtcError; }
 std::int64_t Clock::TrueUtcMilliseconds() {
-  return followsFrames ? simulatedMicroseconds / 1000 : Milliseconds(CLOCK_REALTIME) + skippedMilliseconds;
+  return isSimulated ? simulatedMicroseconds / 1000 : Milliseconds(CLOCK_REALTIME) + skippedMilliseconds;
 }
 
 std::int64_t Clock::ServerUtcMilliseconds() {
@@ -97,7 +99,7 @@ std::int64_t Clock::LocalOffsetSeconds(std::int64_t utcSeconds) {
 }
 
 void Clock::Skip(double seconds) {
-  if (followsFrames) return Advance(seconds);
+  if (isSimulated) return Advance(seconds);
   State::Get<ClockReset>();  // undoes this change when the State ends
   skippedMilliseconds += std::llround(seconds * 1000);
 }
@@ -105,12 +107,12 @@ void Clock::Skip(double seconds) {
 void Clock::SetDeviceError(std::int64_t utcMilliseconds, std::int64_t bootMilliseconds) {
   State::Get<ClockReset>();  // undoes this change when the State ends
   deviceUtcError = utcMilliseconds;
-  restartShift = bootMilliseconds;
+  simulatedRestartShift = bootMilliseconds;
 }
 
 void Clock::FollowFrames(std::optional<std::int64_t> utcMilliseconds) {
   simulationStart = simulatedMicroseconds = utcMilliseconds.value_or(0) * 1000;
-  followsFrames = utcMilliseconds.has_value();
+  isSimulated = utcMilliseconds.has_value();
 }
 
 void Clock::Advance(double seconds) { simulatedMicroseconds += std::llround(seconds * 1e6); }

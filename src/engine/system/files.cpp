@@ -102,7 +102,7 @@ struct Folders {
   void FinishPendingChanges() {
     writer.Finish();
     pendingChanges.clear();
-    DeleteFailedChangeFiles();
+    DeleteFilesOfFailedChanges();
   }
   /// Runs `job` on the writer's thread, and waits for its end. What the job writes and deletes is changed on
   /// the disk at once. On the main thread, it would be left to the writer, or added to the open Transaction.
@@ -112,16 +112,16 @@ struct Folders {
   }
   /// Tries again to delete the files of failed changes. Otherwise, the next start of the game would make
   /// these changes, and overwrite newer ones. May only be called by the writer, or while the writer is idle.
-  void DeleteFailedChangeFiles() {
-    std::erase_if(failedChangeFiles, [](const std::string& changeFile) {
+  void DeleteFilesOfFailedChanges() {
+    std::erase_if(filesToDelete, [](const std::string& changeFile) {
       return ::unlink(changeFile.c_str()) == 0 || errno == ENOENT;
     });
   }
   std::string data, shared, package = fs::absolute("assets");
   std::optional<TemporaryFolder> temporary;
   std::optional<File> lock;
-  PendingChanges pendingChanges;               // left to the writer; it may have made some of them already
-  std::vector<std::string> failedChangeFiles;  // must be deleted
+  PendingChanges pendingChanges;           // left to the writer; it may have made some of them already
+  std::vector<std::string> filesToDelete;  // of failed changes; deleted before the next change
   int changeCount = 0;
   Worker writer;
 };
@@ -225,9 +225,8 @@ void KeepOlderCopy(const std::string& path) {
 /// Replaces the file at `path` with `changeFile`, or deletes both. May wait for the disk. If this is
 /// interrupted, it can be repeated.
 bool ApplyChange(const std::string& path, const std::string& changeFile, Change change) {
-  // Once the change file is on the disk, a power cut can't undo this change and yet keep later ones: the next
-  // start finds the file, and repeats the change. That goes for deletions, too, although their files are
-  // empty.
+  // The change file must be on the disk first, so that the next start can repeat the change after a power
+  // cut. A deletion has an empty change file.
   if (!File(changeFile, O_RDONLY).Flush()) {
     GiveUpChange(path, changeFile);
     return false;
@@ -245,8 +244,8 @@ bool ApplyChange(const std::string& path, const std::string& changeFile, Change 
 /// Runs on the thread of Folders::writer, once for each change.
 void ApplyNextChange(Folders& folders, const std::string& path, const std::string& changeFile,
                      Change change) {
-  folders.DeleteFailedChangeFiles();
-  if (!ApplyChange(path, changeFile, change)) folders.failedChangeFiles.push_back(changeFile);
+  folders.DeleteFilesOfFailedChanges();
+  if (!ApplyChange(path, changeFile, change)) folders.filesToDelete.push_back(changeFile);
 }
 
 /// Returns a path for the next change file. If the game is killed before the writer has made the change,
@@ -379,8 +378,9 @@ bool CarryOutTransaction(const std::string& folder, const PendingChanges& change
 void CompleteInterruptedChanges(Folders& folders) {
   if (!FinishTransaction(folders.data)) {
     Log::Error("can't complete the last save in " + folders.data);
-    // The list must be deleted. Otherwise, the next start would carry it out, over newer changes.
-    folders.failedChangeFiles.push_back(folders.data + transactionName);
+    // The writer deletes the transaction's list before the next change. Otherwise, the next start would carry
+    // it out, over newer changes.
+    folders.filesToDelete.push_back(folders.data + transactionName);
   }
   ApplyLeftoverChanges(folders);
   // Otherwise, a power cut could bring the change files back. Their changes would then be made again, over
@@ -407,6 +407,15 @@ bool CreateFolder(const std::string& path) {
 }
 
 bool DeleteNow(const std::string& path) { return Simulation::AllowsWrite() && ::unlink(path.c_str()) == 0; }
+
+/// Lets Folders::writer delete the file, after all earlier changes.
+bool LeaveDeletionToWriter(const std::string& path) {
+  if (SaveChange(path, /*content=*/"", Change::Delete)) return true;
+  // A full disk may have no room for the change file that the writer needs. Then the file is deleted here,
+  // once the writer has made the earlier changes, as one of them could bring it back.
+  State::Get<Folders>().FinishPendingChanges();
+  return DeleteNow(path);
+}
 }  // namespace
 
 const std::string& DataFolder() { return OpenedFolders().data; }
@@ -490,11 +499,13 @@ bool WriteNew(const std::string& path, std::string_view bytes) {
 bool HasFailedToSave() { return failedToSave; }
 
 bool Rename(const std::string& from, const std::string& to) {
-  if (TransactionFor(to)) {  // a Transaction can only write and delete files
+  if (TransactionFor(to)) {
+    // A Transaction can only write and delete files. Its Commit makes both changes as one.
     const auto content = Read(from);
     return content && Write(to, *content) && Delete(from);
   }
-  if (IsMainThread()) State::Get<Folders>().FinishPendingChanges();  // `from` may not be on the disk yet
+  // `from` may not be on the disk yet. Only the main thread's changes are left to the writer.
+  if (IsMainThread()) State::Get<Folders>().FinishPendingChanges();
   return Simulation::AllowsWrite() && std::rename(from.c_str(), to.c_str()) == 0;
 }
 
@@ -510,12 +521,7 @@ bool Delete(const std::string& path) {
     (*transaction)[path] = {.newContent = std::nullopt};  // Commit then deletes the file
     return existed;
   }
-  if (!IsLeftToWriter(path)) return DeleteNow(path);
-  if (!Exists(path)) return false;
-  if (SaveChange(path, /*content=*/"", Change::Delete)) return true;
-  // A full disk may have no room for the change file that the writer needs. Then the file is deleted here,
-  // after all earlier changes, as one of them could bring it back.
-  State::Get<Folders>().FinishPendingChanges();
+  if (IsLeftToWriter(path)) return Exists(path) && LeaveDeletionToWriter(path);
   return DeleteNow(path);
 }
 

@@ -29,10 +29,10 @@ TextLetter& Typesetter::AddLetter(float advance) {
   TextLetter& letter = letters[letterCount++];
   letter.glyph = nullptr;
   letter.sprite = nullptr;
-  letter.pen = {nextX, -lineHeight * static_cast<float>(lines.size())};
+  letter.pen = {penX, -lineHeight * static_cast<float>(lines.size())};
   letter.colour = openColours.empty() ? std::nullopt : std::optional(openColours.back());
-  nextX += advance;
-  lineWidth = nextX;
+  penX += advance;
+  lineWidth = penX;
   const bool isTooLong = style.width > 0 && lineWidth > style.width;
   const bool hasBreak = lastBreak.nextLetter > firstOfLine;
   if (isTooLong && hasBreak) EndLine(lastBreak);
@@ -41,11 +41,12 @@ TextLetter& Typesetter::AddLetter(float advance) {
 
 /// Ends the current line at the break, and moves the letters that follow the break to the next line.
 void Typesetter::EndLine(const Break& lineBreak) {
+  // A blank at the break belongs to neither line: `lineWidth` ends before it, and `nextLetterX` is behind it.
   lines.push_back({lineBreak.nextLetter, lineBreak.lineWidth});
   for (std::size_t i = lineBreak.nextLetter; i < letterCount; ++i)
-    letters[i].pen += Vec2(-lineBreak.nextX, -lineHeight);
-  nextX -= lineBreak.nextX;
-  lineWidth = std::max(lineWidth - lineBreak.nextX, 0.f);
+    letters[i].pen += Vec2(-lineBreak.nextLetterX, -lineHeight);
+  penX -= lineBreak.nextLetterX;
+  lineWidth = std::max(lineWidth - lineBreak.nextLetterX, 0.f);
   firstOfLine = lineBreak.nextLetter;
   lastBreak = {};
 }
@@ -62,7 +63,7 @@ bool Typesetter::ApplyTag(std::string_view& text) {
     if (!newColour) return false;
     openColours.push_back(*newColour);
   } else if (tag == "br") {
-    EndLine({letterCount, nextX, lineWidth});
+    EndLine({letterCount, penX, lineWidth});
   } else if (tag == "/color") {
     if (!openColours.empty()) openColours.pop_back();
   } else if (tag.starts_with(sprite)) {
@@ -87,7 +88,7 @@ void Typesetter::Clear() {
   letterCount = firstOfLine = 0;
   lines.clear();
   openColours.clear();
-  nextX = lineWidth = 0;
+  penX = lineWidth = 0;
   lastBreak = {};
 }
 
@@ -104,7 +105,7 @@ void Typesetter::Set(std::string_view text, const TextStyle& newStyle) {
     }
     const char32_t c = TakeCharacter(text);
     if (c == '\n') {
-      EndLine({letterCount, nextX, lineWidth});
+      EndLine({letterCount, penX, lineWidth});
       previous = nullptr;
       continue;
     }
@@ -112,18 +113,18 @@ void Typesetter::Set(std::string_view text, const TextStyle& newStyle) {
     const PackedGlyph& glyph = font.GlyphFor(c == '\t' ? U' ' : c);
     // With evenDigits, all digits are as wide as the widest one, and have no kerning.
     const bool usesDigitWidth = style.evenDigits && IsDigit(c);
-    if (previous && !usesDigitWidth) nextX += font.Kerning(*previous, c) * style.size;
+    if (previous && !usesDigitWidth) penX += font.Kerning(*previous, c) * style.size;
     previous = usesDigitWidth ? nullptr : &glyph;
     if (IsBlank(c)) {
-      nextX += glyph.advance * style.size;
-      lastBreak = {letterCount, nextX, lineWidth};
+      penX += glyph.advance * style.size;
+      lastBreak = {letterCount, penX, lineWidth};
       continue;
     }
     TextLetter& letter = AddLetter((usesDigitWidth ? font.DigitWidth() : glyph.advance) * style.size);
     letter.glyph = &glyph;
     if (usesDigitWidth)  // centre the digit
       letter.pen.x += (font.DigitWidth() - glyph.advance) / 2 * style.size;
-    if (BreaksAfter(c)) lastBreak = {letterCount, nextX, lineWidth};
+    if (BreaksAfter(c)) lastBreak = {letterCount, penX, lineWidth};
   }
   lines.push_back({letterCount, lineWidth});
 }

@@ -46,7 +46,7 @@ class Typesetter {
   /// A place where the current line can end.
   struct Break {
     std::size_t nextLetter = 0;  // index of the first letter after the break
-    float nextX = 0;             // where this letter starts
+    float nextLetterX = 0;       // where this letter starts
     float lineWidth = 0;         // of the line that ends here, without the blank at its end
   };
   void Clear();
@@ -61,7 +61,7 @@ class Typesetter {
   std::vector<Colour> openColours;  // of the colour tags that aren't closed yet
   std::string spritePath;
   float lineHeight = 0;
-  float nextX = 0;      // where the next letter of the current line starts
+  float penX = 0;       // where the next letter of the current line starts
   float lineWidth = 0;  // of the current line so far
   Break lastBreak;
 };

@@ -190,19 +190,23 @@ void Canvas::DrawTree(DrawList& list, DrawItem& sharedItem, const SceneObject& o
   for (auto& child : object.Children()) DrawTree(list, sharedItem, *child, inherited);
 }
 
-/// Images marked CutOut cut holes into those images marked Backdrop that have the same hole number.
-void Canvas::DrawGraphic(DrawList& list, DrawItem& sharedItem, Graphic& graphic, const Inherited& inherited) {
-  const Graphic::Mark mark = graphic.GetMark();
-  // The first marked image gets a hole number for all marked images of the canvas.
-  if (mark != Graphic::Mark::None && !sharedItem.holeNumber) sharedItem.holeNumber = list.NewHole();
-  DrawItem item = sharedItem;
-  if (inherited.crop) item.crop = &inherited.crop->cropping;
+/// Images marked CutOut cut holes into the canvas's images marked Backdrop.
+static void ApplyMark(Graphic::Mark mark, DrawItem& item) {
   if (mark == Graphic::Mark::CutOut) {
     item.hole = Hole::Cut;
     item.sorting.distance += 0.01f;  // draws the hole before the backdrops
   } else if (mark == Graphic::Mark::Backdrop) {
     item.hole = Hole::LeaveOpen;
   }
+}
+
+void Canvas::DrawGraphic(DrawList& list, DrawItem& sharedItem, Graphic& graphic, const Inherited& inherited) {
+  // All marked images of a canvas have the same hole number. The first of them sets it for the others, too.
+  const bool isMarked = graphic.GetMark() != Graphic::Mark::None;
+  if (isMarked && !sharedItem.holeNumber) sharedItem.holeNumber = list.NewHole();
+  DrawItem item = sharedItem;
+  if (inherited.crop) item.crop = &inherited.crop->cropping;
+  ApplyMark(graphic.GetMark(), item);
   graphic.AddTo(list, item, inherited.alpha);
 }
 

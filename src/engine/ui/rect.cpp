@@ -36,12 +36,13 @@ void Spot::Read(std::string_view name, const ReadContext& c) {
 void Rect::Describe(Description<Rect>& d) {
   d.Base<Behaviour>()
       .Fields<&Rect::place>()
-      // Numbers that content and animation clips can set.
+      // Numbers that animation clips can set. Content, too, sets "pos" and "z" in this way.
       .Part<[](Rect& r) -> Vec2& { return r.place.position; }>("pos")
       .Part<[](Rect& r) -> Vec2& { return r.place.sizeDifference; }>("size")
       .Part<[](Rect& r) -> Vec2& { return r.place.pivot; }>("pivot")
       .Part<[](Rect& r) -> float& { return r.place.z; }>("z")
-      // In content, functions read these keys: they accept words, as in size=fill,80, or set several fields.
+      // For these keys, content calls functions instead: they accept words, as in size=fill,80, or set
+      // several fields.
       .ContentReader<&Rect::ReadAt>("at")
       .ContentReader<&Rect::ReadSize>("size")
       .ContentReader<&Rect::ReadInset>("inset")
@@ -95,18 +96,25 @@ void Rect::ReadSize(std::string_view text, const ReadContext& c) {
 
 /// Reads the width (axis 0) or the height (axis 1): a number, "fill" or "auto".
 void Rect::ReadLength(int axis, std::string_view text, const ReadContext& c) {
-  const bool replacesFill = place.fills[axis];  // which the object's template has set
-  place.fills[axis] = text == "fill";
-  place.hasSize[axis] = text != "auto";
+  const bool fills = text == "fill", fitsContent = text == "auto";
+  SetFills(axis, fills);
+  place.hasSize[axis] = !fitsContent;
   place.sizeDifference[axis] = 0;
-  if (place.fills[axis]) {  // from one edge of the parent to the other
+  // While both anchors are the same point, as after "at=top", the difference is the length itself.
+  if (!fills && !fitsContent) ReadValue(place.sizeDifference[axis], text, c);
+}
+
+/// Lets the rectangle reach from one edge of its parent to the other, or undoes that.
+void Rect::SetFills(int axis, bool fills) {
+  const bool filledBefore = place.fills[axis];  // set by the object's template
+  place.fills[axis] = fills;
+  if (fills) {
     place.lowerAnchor[axis] = 0;
     place.upperAnchor[axis] = 1;
-    return;
+  } else if (filledBefore) {
+    // Puts the anchors back to the pivot. It is the spot that "at" has named, unless content gives another.
+    place.lowerAnchor[axis] = place.upperAnchor[axis] = place.pivot[axis];
   }
-  // Puts the anchors back to the spot that "at" has named. The pivot is the same spot.
-  if (replacesFill) place.lowerAnchor[axis] = place.upperAnchor[axis] = place.pivot[axis];
-  if (place.hasSize[axis]) ReadValue(place.sizeDifference[axis], text, c);
 }
 
 /// Reads "inset": the margins between this rectangle and its parent.
@@ -129,7 +137,7 @@ void Rect::SetAnchoredPosition(Vec2 value) {
   place.position = value;
   // No other rectangle's layout depends on the position, so this needs no ILayout::MarkChanged. If the
   // position is outdated anyway, UpdateLayout will update it.
-  if (positionAtChange == ILayout::ChangeCount()) UpdatePosition();
+  if (changeCountOfPosition == ILayout::ChangeCount()) UpdatePosition();
 }
 
 void Rect::SetSizeDifference(Vec2 value) {
@@ -174,17 +182,28 @@ void Rect::SetLocalPosition(Vec3 localPosition) {
 
 bool Rect::IsOutermostCanvas() const { return canvas && canvas.Get() == ownCanvas.Get(); }
 
-/// Looks up `canvas`, the outermost one that contains this object, if any layout has changed since the last
-/// time. Then moves that canvas to its place in front of its camera.
+/// Returns the rectangle of the nearest parent that has one, or null.
+Rect* Rect::NearestOuterRect() const {
+  for (const SceneObject* o = Object().Parent(); o; o = o->Parent())
+    if (Rect* rect = Of(*o)) return rect;
+  return nullptr;
+}
+
+/// Updates `canvas`, and moves that canvas to its place in front of its camera.
 void Rect::UpdateCanvas() {
-  if (canvasAtChange != ILayout::ChangeCount()) {
-    canvasAtChange = ILayout::ChangeCount();
-    Rect* parent = nullptr;  // the nearest one; objects without a Rect may lie between
-    for (auto* o = Object().Parent(); o && !parent; o = o->Parent()) parent = Of(*o);
-    if (parent) parent->UpdateCanvas();
-    canvas = parent && parent->canvas ? parent->canvas : ownCanvas;
+  const bool hasLayoutChanged = changeCountOfCanvas != ILayout::ChangeCount();
+  if (hasLayoutChanged) {
+    changeCountOfCanvas = ILayout::ChangeCount();
+    canvas = FindOutermostCanvas();
   }
   if (Canvas* outermost = canvas.Get()) outermost->FollowCamera();
+}
+
+/// Returns the canvas that contains the outer rectangle. Only without that, the object's own canvas counts.
+Ref<Canvas> Rect::FindOutermostCanvas() const {
+  Rect* outer = NearestOuterRect();
+  if (outer) outer->UpdateCanvas();
+  return outer && outer->canvas ? outer->canvas : ownCanvas;
 }
 
 Canvas* Rect::GetCanvas() {
@@ -200,8 +219,8 @@ Arrangement* Rect::EnabledArrangement() const {
 float Rect::Length(int axis) {
   UpdateCanvas();
   const auto changeCount = ILayout::ChangeCount();
-  if (lengthAtChange[axis] != changeCount) {  // a layout has changed since `length` was calculated
-    lengthAtChange[axis] = changeCount;       // set first, so that circular calls get the old length
+  if (changeCountOfLength[axis] != changeCount) {  // a layout has changed since `length` was calculated
+    changeCountOfLength[axis] = changeCount;       // set first, so that circular calls get the old length
     length[axis] = std::max(CalculateLength(axis), 0.f);
   }
   return length[axis];
@@ -231,15 +250,13 @@ float Rect::CalculateLength(int axis) {
 
 /// Returns the length of an object that doesn't grow with its parent.
 float Rect::CalculateUnstretchedLength(int axis) {
-  const bool isLengthSet = place.hasSize[axis];        // by content or code, which may also set 0
-  const float setLength = place.sizeDifference[axis];  // 0 if no length is set
-  if (Arrangement* own = EnabledArrangement()) {
-    // For example, a row is always wide enough for its children. It is also high enough if its height is 0.
-    const bool fitsChildren = own->ArrangesAlong(axis) || setLength <= 0;
-    if (fitsChildren) return std::max(setLength, own->PreferredLength(axis));
-  }
-  if (graphic && !isLengthSet) return graphic->PreferredLength(axis);  // the size of its text or picture
-  return setLength;
+  const float setLength = place.sizeDifference[axis];  // 0 if neither content nor code has set a length
+  Arrangement* own = EnabledArrangement();
+  // For example, a row is always wide enough for its children. It is also high enough if its height is 0.
+  const bool fitsChildren = own && (own->ArrangesAlong(axis) || setLength <= 0);
+  if (fitsChildren) return std::max(setLength, own->PreferredLength(axis));
+  const bool fitsGraphic = graphic && !place.hasSize[axis];  // as large as its text or picture
+  return fitsGraphic ? graphic->PreferredLength(axis) : setLength;
 }
 
 /// Returns the position of this object's pivot, relative to that of the parent.
@@ -247,9 +264,8 @@ Vec2 Rect::CalculatePosition() {
   Rect* parent = ParentRect();
   if (!parent) return place.position;
   const Vec2 parentSize = parent->Size(), size = Size();
-  // Between two anchors, `place.position` is measured from the point that corresponds to the pivot.
-  const Vec2 anchor = place.lowerAnchor + (place.upperAnchor - place.lowerAnchor) * place.pivot;
-  Vec2 fromParentCorner = anchor * parentSize + place.position;
+  Vec2 fromParentCorner = AnchoredPivot(parentSize);
+  // A row, column or grid places its children itself, instead of the anchors.
   if (Arrangement* parentArrangement = ParentArrangement()) {
     parentArrangement->ArrangeIfNeeded();  // sets `arrangedCorner`
     for (int axis = 0; axis < 2; ++axis)
@@ -257,6 +273,14 @@ Vec2 Rect::CalculatePosition() {
         fromParentCorner[axis] = arrangedCorner[axis] + place.pivot[axis] * size[axis];
   }
   return fromParentCorner - parent->place.pivot * parentSize;
+}
+
+/// Returns where the anchors place the pivot, measured from the parent's lower left corner.
+Vec2 Rect::AnchoredPivot(Vec2 parentSize) const {
+  // `place.position` is measured from a point between the anchors: from the lower one if the pivot is 0, from
+  // the upper one if it is 1.
+  const Vec2 anchor = place.lowerAnchor + (place.upperAnchor - place.lowerAnchor) * place.pivot;
+  return anchor * parentSize + place.position;
 }
 
 void Rect::UpdatePosition() {
@@ -267,13 +291,10 @@ void Rect::UpdatePosition() {
 void Rect::UpdateLayout() {
   UpdateCanvas();
   const auto changeCount = ILayout::ChangeCount();
-  if (positionAtChange == changeCount) return;
-  positionAtChange = changeCount;
-  for (const SceneObject* o = Object().Parent(); o; o = o->Parent())
-    if (Rect* parent = Of(*o)) {
-      parent->UpdateLayout();  // this object's position in the world depends on `parent`
-      break;
-    }
+  if (changeCountOfPosition == changeCount) return;
+  changeCountOfPosition = changeCount;
+  // This object's position in the world depends on the outer rectangle.
+  if (Rect* outer = NearestOuterRect()) outer->UpdateLayout();
   UpdatePosition();
 }
 

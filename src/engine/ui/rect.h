@@ -106,10 +106,13 @@ class Rect : public Behaviour, public ILayout {
   void ReadAt(std::string_view text, const ReadContext& c);
   void ReadSize(std::string_view text, const ReadContext& c);
   void ReadLength(int axis, std::string_view text, const ReadContext& c);
+  void SetFills(int axis, bool fills);
   void ReadInset(std::string_view text, const ReadContext& c);
   void ReadPivot(std::string_view text, const ReadContext& c);
 
+  Rect* NearestOuterRect() const;
   void UpdateCanvas();
+  Ref<Canvas> FindOutermostCanvas() const;
   bool IsOutermostCanvas() const;
   Arrangement* EnabledArrangement() const;  // null if this object has none, or a disabled one
   bool IsStretched(int axis) const { return place.lowerAnchor[axis] != place.upperAnchor[axis]; }
@@ -119,6 +122,7 @@ class Rect : public Behaviour, public ILayout {
   float CalculateLength(int axis);
   float CalculateUnstretchedLength(int axis);
   Vec2 CalculatePosition();
+  Vec2 AnchoredPivot(Vec2 parentSize) const;
   void UpdatePosition();
 
   Place place;
@@ -134,7 +138,7 @@ class Rect : public Behaviour, public ILayout {
   Vec2 arrangedCorner{0};  // lower left corner in the parent, if an Arrangement places this object
   float length[2] = {0, 0};
   // ILayout::ChangeCount() when `canvas`, `length` and the object's position were last calculated.
-  std::uint32_t canvasAtChange = 0, lengthAtChange[2] = {0, 0}, positionAtChange = 0;
+  std::uint32_t changeCountOfCanvas = 0, changeCountOfLength[2] = {0, 0}, changeCountOfPosition = 0;
 };
 
 }  // namespace Engine

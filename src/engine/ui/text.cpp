@@ -165,11 +165,12 @@ float Text::FirstBaseline(const TextStyle& style, const Box& area) const {
 /// Adds the quads of all letters for one layer, and those of the sprites between them.
 void Text::AddLayer(const TextStyle& style, const Box& area, float firstBaseline, const Layer& layer) {
   const Typesetter& typesetter = SharedTypesetter();
+  // The edge lies a little lower than the letters.
+  const float baseline = firstBaseline - layer.drop * style.size;
   std::size_t i = 0;  // in the list of letters, which all lines share
   for (const Typesetter::Line& line : typesetter.Lines()) {
-    // The edge lies a little lower than the letters.
-    const Vec2 lineStart(area.left + (area.width - line.width) * align.point.x,
-                         firstBaseline - layer.drop * style.size);
+    // Each letter's pen contains how far its line is below the first one. So all lines start at one height.
+    const Vec2 lineStart(area.left + (area.width - line.width) * align.point.x, baseline);
     for (; i < line.end; ++i) {
       const TextLetter& letter = typesetter.Letters()[i];
       const bool isEdge = layer.edgeColour != nullptr;

@@ -173,8 +173,9 @@ void GameService::InitializeMetagame(bool loadIslandOnInitialize) {
   const Metagame::IslandData& island = IslandToShow();
   Backend::UserService::Instance().CurrentIsland = island.Index();
   Backend::UserService::Instance().CurrentIslandId = island.Id();
-  // `metagame` is never null, but Metagame() returns null until Initialize has registered it.
-  if (!Metagame())
+  // The field `metagame` is never null, but it only registers itself when it is initialized.
+  const bool isInitialized = ServiceLocator::GetMetagameService() != nullptr;
+  if (!isInitialized)
     metagame->Initialize(*this, loadIslandOnInitialize);
   else if (loadIslandOnInitialize)  // the start screen's Connect button has already set up the metagame
     metagame->TravelTo(island.Index());

@@ -16,7 +16,6 @@ ENGINE_REGISTER(StartScreenUI);
 
 namespace {
 constexpr int lastLevelToStartAutomatically = 4;  // counted from 0
-constexpr int untilHidden = -1;                   // the loading screen stays until the island has loaded
 constexpr float secondsToConnect = 60;
 
 struct StartScreenState {
@@ -49,6 +48,12 @@ void StartScreenUI::StartGame() {
   if (!backend.IsOnline() && backend.UserService().CurrentLevel <= 0)
     return ServiceLocator::GetUIService()->GetUIContainer<OfflineNoticeUI>().ShowOfflineNotice();
   Audio::PlaySound(Audio::AudioActionNames::PlayUISelectionSound);
+  EnterGame();
+}
+
+/// Loads the player's island behind the loading screen.
+void StartScreenUI::EnterGame() {
+  constexpr int untilHidden = -1;  // the loading screen stays until the island has loaded
   Vexo::LoadingScreen::Show([game = gameService] { game->StartGame(); }, untilHidden);
 }
 
@@ -56,14 +61,13 @@ void StartScreenUI::FacebookConnect() {
   Audio::PlaySound(Audio::AudioActionNames::PlayUISelectionSound);
   if (!ServiceLocator::GetBackendService()->IsOnline())
     return ServiceLocator::GetUIService()->GetUIContainer<OfflineNoticeUI>().ShowOfflineNotice();
-  // This first call only prepares levels and islands. The player stays on the start screen.
+  // Only prepares levels and islands. The player stays on the start screen until the account is linked.
   gameService->StartGame(/*finishInitialization=*/false);
   const auto onAlreadyLinked = [this] { facebookButton->SetActive(false); };
   const auto afterLinking = [this] {
     if (!InStartScreen()) return;  // the player has already entered the game
     facebookButton->SetActive(false);
-    // This second call enters the game, behind a loading screen that stays until the island has loaded.
-    Vexo::LoadingScreen::Show([game = gameService] { game->StartGame(); }, untilHidden);
+    EnterGame();
   };
   Backend::UserService::Instance().LoginToFacebook(
       onAlreadyLinked, afterLinking, /*spinner=*/Vexo::LoadingScreen::HoldSpinner(secondsToConnect));

@@ -32,6 +32,7 @@ class StartScreenUI : public UIContainer {
   void Closed() override;
 
  private:
+  void EnterGame();
   Engine::Ref<Engine::SceneObject> scenery, playButton, facebookButton;
   Engine::Ref<IGameService> gameService;
 };

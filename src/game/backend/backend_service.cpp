@@ -184,8 +184,8 @@ void BackendService::GoToErrorState(const std::string& message) {
 void BackendService::ShowUpdateDialog() {
   namespace Text = Loc::ScriptLocalization::StartScreen;
   StopRoutine(playfabLoginTimeoutRoutine);  // otherwise it could still report a failed login
-  // While the game loads, the dialog opens above the loading bar. But if the game has started, and the bar is
-  // about to close, wait for that: only the game's own dialog blocks the input of the game.
+  // Once the game has started, the dialog must block its input. Only the game's own dialog can do that, and
+  // it can't be used before the loading bar has closed. So tries again until then.
   const bool isLoadingBarClosing = hasFinishedLoading && Vexo::LoadingScreenProgress::IsActive();
   if (isLoadingBarClosing)
     return CallLater(Engine::Listen<&BackendService::ShowUpdateDialog>(this), /*seconds=*/0);

@@ -96,7 +96,7 @@ class BackendService : public Vexo::LoadingScreenProgressPart {
   struct InventoryAnswer {
     int inventoryVersion = 0;                   // ActionService::InventoryVersion() when the request was sent
     const ActionBaseGeneric* change = nullptr;  // the inventory change that got this answer, or null
-    bool isOfNewAccount = false;                // if true, the answer is applied in any case
+    bool isAfterAccountSwitch = false;          // if true, the answer is applied in any case
   };
   /// Replaces balances and items with those in `info`. If `info` lacks a recent change by the player, pulls
   /// again instead. Calls `onApplied` when the inventory is up to date.

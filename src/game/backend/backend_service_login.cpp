@@ -295,8 +295,9 @@ void BackendService::MigratePlayerData(const LoginPtr& login) {
   CallLoginScript(
       login, "playerDataMigrationTo1006000", /*parameter=*/{},
       [this, login](const ExecuteCloudScriptResult& result) {
-        login->isMigrated = result.Error.empty();
-        login->prefersBackendData = true;  // import the converted data
+        login->isMigrated = result.Error.empty();  // if false, the next login tries again
+        // Import the converted data. Even after an error, some of it may have been converted.
+        login->prefersBackendData = true;
         ExecuteLiveOpsHooks(login);
       },
       [this, login](const PlayFabError& error) {
@@ -405,7 +406,7 @@ void BackendService::ImportLoginData(Login& login) {
   SaveAcceptedTermsOfServiceVersion(info);
   ProcessPlayerCombinedInfoResultPayload(
       info, /*forcePlayfabDataCopy=*/MustReplaceProgress(login),
-      {.inventoryVersion = login.inventoryVersion, .isOfNewAccount = login.accountSwitch.has_value()});
+      {.inventoryVersion = login.inventoryVersion, .isAfterAccountSwitch = login.accountSwitch.has_value()});
   if (login.mustUploadProgress) UserService().SaveUserData();  // also uploads the progress
 }
 
@@ -423,6 +424,8 @@ void BackendService::SaveAcceptedTermsOfServiceVersion(const CombinedInfo& info)
   if (versionOnDevice < versionOnBackend) {
     Engine::Settings::SetInt(acceptedTermsKey, versionOnBackend);
   } else if (versionOnDevice > versionOnBackend) {
+    // The backend doesn't know yet that the player has accepted this version. So this is the one time to
+    // report it to analytics.
     EventTrigger::CheckEventTrigger(EventTriggerEnum::TermsOfServiceAccepted);
     UploadUserDataNumber(UserData::titleKeyAcceptedTermsOfServiceVersion, versionOnDevice);
   }

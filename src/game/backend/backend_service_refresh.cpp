@@ -92,7 +92,7 @@ void BackendService::ApplyInventory(const CombinedInfo& info, InventoryAnswer an
   if (isOutdated) UpdateCombinedPlayerInfo(/*afterInventoryChanges=*/true);  // requests the present inventory
   // Without any balances, and after a change of account, outdated ones are better than those in the game.
   const bool hasBalances = InventoryService::Instance().GetCurrency(BackendSettings::PlayFabCoinsCurrency);
-  if (isOutdated && hasBalances && !answer.isOfNewAccount) return;
+  if (isOutdated && hasBalances && !answer.isAfterAccountSwitch) return;
   UserService().OnInventoryResult(info);
   const auto callbacks = std::exchange(onInventoryApplied, {});  // a callback may add others
   for (const auto& callback : callbacks) callback();

@@ -11,8 +11,11 @@ namespace com::kvib::qiv::view::ftue {
 ENGINE_REGISTER(AnimatedFTUEElementView);
 
 namespace {
+using Steps = QIV::FTUE::DurationExtensions;
+using QIV::FTUE::DataCortexFTUEEvent;
+
 constexpr float panelPlaneDistance = 9;  // in front of the screens
-}
+}  // namespace
 
 void AnimatedFTUEElementView::Describe(Engine::Description<AnimatedFTUEElementView>& d) {
   using T = AnimatedFTUEElementView;
@@ -35,23 +38,30 @@ void AnimatedFTUEElementView::Init(std::function<void(bool)> onClosed, QIV::FTUE
     speaker->SetParent(FTUEPanelBorder.Get(), /*keepWorld=*/false);
 }
 
-// Hiding only starts the closing animation. OnUIAnimationEnded then disables the object.
 void AnimatedFTUEElementView::SetActive(bool active) {
-  EventList<>& onBackKey = Vexo::ServiceLocator::GetUIService()->OnBackButtonRedirect;
-  const auto tapPanel = Engine::Listen<&AnimatedFTUEElementView::OnPlayerTap>(this);
-  if (active) {
-    canvas->SetCamera(QIV::ServiceLocator::GetMainCamera());
-    canvas->SetDistance(panelPlaneDistance);
-    onBackKey.RegisterListener(tapPanel);
-    animationHelper->AnimationEnded.RegisterListener(
-        Engine::Listen<&AnimatedFTUEElementView::OnUIAnimationEnded>(this));
-    Object().SetActive(true);
-  } else {
-    onBackKey.DeregisterListener(tapPanel);
-    animationHelper->SetAnimationParameterValue(false);
-  }
+  if (active)
+    Show();
+  else
+    FadeOut();
   hitTest->SetEnabled(active);
   isShowing = active;
+}
+
+void AnimatedFTUEElementView::Show() {
+  canvas->SetCamera(QIV::ServiceLocator::GetMainCamera());
+  canvas->SetDistance(panelPlaneDistance);
+  Vexo::ServiceLocator::GetUIService()->OnBackButtonRedirect.RegisterListener(
+      Engine::Listen<&AnimatedFTUEElementView::OnPlayerTap>(this));
+  animationHelper->AnimationEnded.RegisterListener(
+      Engine::Listen<&AnimatedFTUEElementView::OnUIAnimationEnded>(this));
+  Object().SetActive(true);  // also starts the opening animation
+}
+
+// Starts the closing animation. At its end, OnUIAnimationEnded disables the object.
+void AnimatedFTUEElementView::FadeOut() {
+  Vexo::ServiceLocator::GetUIService()->OnBackButtonRedirect.DeregisterListener(
+      Engine::Listen<&AnimatedFTUEElementView::OnPlayerTap>(this));
+  animationHelper->SetAnimationParameterValue(/*open=*/false);
 }
 
 void AnimatedFTUEElementView::OnUIAnimationEnded(bool open) {
@@ -60,11 +70,12 @@ void AnimatedFTUEElementView::OnUIAnimationEnded(bool open) {
 
 void AnimatedFTUEElementView::OnPlayerTap() {
   if (!onClosedCallback || !IsShowing()) return;
-  const bool isStepInProgress = QIV::FTUE::DurationExtensions::IsInProgress(ftueStep);
-  if (isStepInProgress && dataCortexTrackingEvent != QIV::FTUE::DataCortexFTUEEvent::None)
+  const bool hasAnalyticsEvent = dataCortexTrackingEvent != DataCortexFTUEEvent::None;
+  if (hasAnalyticsEvent && Steps::IsInProgress(ftueStep))
     QIV::FTUE::DataCortexFlowElementComponent::FireEvent(dataCortexTrackingEvent);
-  const auto onClosed = std::exchange(onClosedCallback, nullptr);  // so that a second tap does nothing
-  onClosed(/*isStepCompleted=*/MarkStepAsCompleteOnClosingDialog);
+  const auto onClosed = std::exchange(onClosedCallback, nullptr);   // so that a second tap does nothing
+  const bool tapCompletesStep = MarkStepAsCompleteOnClosingDialog;  // set by content
+  onClosed(tapCompletesStep);
 }
 
 }  // namespace com::kvib::qiv::view::ftue

@@ -33,6 +33,8 @@ class AnimatedFTUEElementView : public Vexo::SceneBehaviour {
   void OnPlayerTap();
 
  private:
+  void Show();
+  void FadeOut();
   void OnUIAnimationEnded(bool open);
 
   Engine::Ref<Engine::Canvas> canvas;

@@ -43,7 +43,7 @@ namespace QIV::FTUE {
 ENGINE_REGISTER(DataCortexFlowElementComponent);
 
 namespace {
-/// Analytics sorts events as biology sorts species: by kingdom, phylum, class and order.
+/// `phylum` and `className` are the milestone's category in the analytics.
 struct Milestone {
   DataCortexFTUEEvent event;
   std::string_view phylum, className;
@@ -104,6 +104,8 @@ void ReportMilestone(DataCortexFTUEEvent event, std::string_view answer) {
   Backend::UserService& user = Backend::UserService::Instance();
   if (std::ranges::count(user.FiredDataCortexFTUEEvents, event) > 0) return;
   const Milestone milestone = MilestoneOf(event);
+  // Analytics names the levels of its categories after biology: kingdom, phylum, class and order. The answer
+  // is the lowest level.
   DataCortexTrackingService::Instance().SendFTUEEvent(
       DataCortexFlowElementComponent::kingdom, milestone.phylum, milestone.className, /*order=*/answer);
   user.FiredDataCortexFTUEEvents.push_back(event);

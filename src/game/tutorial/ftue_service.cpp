@@ -108,19 +108,33 @@ void FTUEService::Update() {
 
 void FTUEService::Initialize() {
   OnPreInitialize.CallListeners(this);
+  RegisterListeners();
+  currentState = State::Initialized;
+  FirstStepThisSession = true;
+  TriggerStartedContextualSteps();  // steps outside the main flow
+  StartMainFlow();
+}
+
+void FTUEService::RegisterListeners() {
   progress.OnFTUEStepStarted.RegisterListener(Engine::Listen<&FTUEService::FTUEStepTriggered>(this));
   progress.OnFTUEStepCompleted.RegisterListener(Engine::Listen<&FTUEService::FTUEStepCompleted>(this));
   OnUIElementCompleted.RegisterListener(Engine::Listen<&FTUEService::ContextualStepCompleted>(this));
   levelEventHandler->OnAnyLevelEvent.RegisterListener(Engine::Listen<&FTUEService::OnLevelEvent>(this));
-  currentState = State::Initialized;
-  FirstStepThisSession = true;
-  // Screens may have started steps before these listeners were registered.
+}
+
+// A contextual step explains something when the player first meets it. Screens may have started such steps
+// before this service listened to them.
+void FTUEService::TriggerStartedContextualSteps() {
   for (const FTUEStep step : contextuals.Keys())
     if (progress.FTUEStepInProgress(step)) FTUEStepTriggered(step);
+}
+
+// If popups are open, the main flow starts after they have closed.
+void FTUEService::StartMainFlow() {
   UIService* ui = ServiceLocator::GetUIService();
   if (!ui || ui->PopupCount() == 0) return ActivateNextFlowStep();
   ui->OnPostponedFTUE.RegisterListener(Engine::Listen<&FTUEService::ActivateNextFlowStep>(this));
-  ui->PostponeFTUE();  // requests a call of OnPostponedFTUE when the popups have closed
+  ui->PostponeFTUE();  // lets OnPostponedFTUE be called when the popups have closed
 }
 
 // Activates the first incomplete element, from the current one on. On the way there, saves complete elements
@@ -131,7 +145,7 @@ void FTUEService::ActivateNextFlowStep() {
     const FlowElement& element = Element(i);
     if (!progress.HasFTUEStepCompleted(element.Step())) return ActivateFlowElement(i);
     if (element.SaveOnCompletingThisStep() && !progress.HasFTUEStepBeenSaved(element.Step()))
-      SaveAllFlowSteps(i, /*forceSave=*/false, /*sendTracking=*/true);
+      SaveCompletedStepsUpTo(i);
   }
   currentState = State::FlowCompleted;
 }
@@ -153,8 +167,7 @@ void FTUEService::CurrentFlowElementCompleted(FlowElement* element) {
   runningElement = nullptr;
   if (currentState == State::Reinitializing) return;  // LoadFTUESaveData chooses the next element
   currentState = State::ActivatingNextFlowElement;
-  if (element->SaveOnCompletingThisStep())
-    SaveAllFlowSteps(currentFlowElement, /*forceSave=*/false, /*sendTracking=*/true);
+  if (element->SaveOnCompletingThisStep()) SaveCompletedStepsUpTo(currentFlowElement);
 }
 
 void FTUEService::CancelRunningElement() {
@@ -182,6 +195,10 @@ void FTUEService::SkipThrough(FTUEStep step) {
   CancelRunningElement();
   SaveAllFlowSteps(index, /*forceSave=*/true, /*sendTracking=*/false);
   ActivateNextFlowStep();
+}
+
+void FTUEService::SaveCompletedStepsUpTo(int index) {
+  SaveAllFlowSteps(index, /*forceSave=*/false, /*sendTracking=*/true);
 }
 
 // Saves the completed steps up to this index or, with `forceSave`, all steps up to it.

@@ -102,9 +102,13 @@ class FTUEService : public SceneBehaviour {
  private:
   int ElementCount() const { return static_cast<int>(flowElements.size()); }
   FlowElement& Element(int index) const { return *flowElements.at(static_cast<std::size_t>(index)); }
+  void RegisterListeners();
+  void TriggerStartedContextualSteps();
+  void StartMainFlow();
   void ActivateFlowElement(int index);
   void CurrentFlowElementCompleted(FlowElement* element);
   void CancelRunningElement();
+  void SaveCompletedStepsUpTo(int index);
   void SaveAllFlowSteps(int upToAndIncluding, bool forceSave, bool sendTracking);
   bool BelongsToPassedLevel(int elementIndex, int currentLevelIndex) const;
   void ReinitializeOnProgressDataLoaded(int indexBefore, State stateBefore,
@@ -120,6 +124,7 @@ class FTUEService : public SceneBehaviour {
   void CancelContextualSteps();
 
   void SpawnFTUEArrow(UIArrowHolder& holder);
+  void HideArrow(ArrowID arrowID, bool immediately);
   UIArrowHolder* HolderOfShownArrow(ArrowID arrowID) const;
   void ArrowGotDespawned(ArrowID arrowID);
   void ArrowHolderGotDeactivated(ArrowID arrowID, Engine::Button* button);

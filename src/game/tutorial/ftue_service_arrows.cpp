@@ -25,22 +25,26 @@ UIArrowHolder* FTUEService::ArrowHolder(ArrowID arrowID) const {
   return holder && holder->ActiveAndEnabled() ? holder.Get() : nullptr;
 }
 
-// If the arrow is removed immediately, OnArrowDespawned isn't called.
 void FTUEService::SetArrowActivate(ArrowID arrowID, bool state, bool despawnImmediatly) {
-  if (state) {
-    if (UIArrowHolder* holder = ArrowHolder(arrowID)) SpawnFTUEArrow(*holder);
-    return;
-  }
+  if (!state) return HideArrow(arrowID, despawnImmediatly);
+  UIArrowHolder* holder = ArrowHolder(arrowID);
+  if (holder) SpawnFTUEArrow(*holder);
+}
+
+// Lets the arrow disappear with an animation, or immediately. In the second case, OnArrowDespawned isn't
+// called.
+void FTUEService::HideArrow(ArrowID arrowID, bool immediately) {
   UIArrowHolder* holder = HolderOfShownArrow(arrowID);
   if (!holder) return;
-  if (despawnImmediatly) {
+  if (immediately) {
     currentlyActiveFTUEArrowIDs.Remove(arrowID);
     holder->DespawnArrowImmediately();
-  } else if (holder->HoldsAnArrow()) {
+  } else {
     holder->DespawnArrow();
   }
 }
 
+// Returns false as soon as the arrow begins to disappear.
 bool FTUEService::IsArrowActiveAndDisplayed(ArrowID arrowID) const {
   const UIArrowHolder* holder = HolderOfShownArrow(arrowID);
   return holder && holder->HoldsAnArrow();

@@ -97,7 +97,8 @@ void CheckTriggers(const std::set<FTUEStep>& scriptSteps, const Report& report) 
     const std::string_view textFromName = text.substr(at + field.size());
     const std::string_view name = textFromName.substr(0, textFromName.find_first_of(" \n"));
     const auto step = Engine::NamesOf<FTUEStep>::Value(name);
-    if (!step || scriptSteps.contains(*step)) continue;
+    if (!step) continue;  // the name is no FTUEStep, which is reported when the file is loaded
+    if (scriptSteps.contains(*step)) continue;
     const auto line = 1 + std::ranges::count(text.substr(0, at), '\n');
     report(std::string(file->source) + ':' + std::to_string(line) + ": the tutorials have no step " +
            std::string(name));

@@ -8,6 +8,14 @@ namespace Vexo::FTUE {
 
 ENGINE_REGISTER(SimpleToaster, TalkingHeadToaster, ImageToaster);
 
+namespace {
+/// Places the panel `y` units above the anchor. `anchorY` is 0 at the bottom of the screen, and 1 at its top.
+void SetVerticalPosition(Engine::Rect& panel, float anchorY, float y) {
+  panel.SetAnchors({panel.LowerAnchor().x, anchorY}, {panel.UpperAnchor().x, anchorY});
+  panel.SetAnchoredPosition({panel.AnchoredPosition().x, y});
+}
+}  // namespace
+
 void SimpleToaster::Describe(Engine::Description<SimpleToaster>& d) {
   using T = SimpleToaster;
   d.Base<UIContainer>().Fields<&T::textField, &T::tapToContinue, &T::baseTransform, &T::closeButton>();
@@ -17,15 +25,16 @@ void SimpleToaster::SetUpMaskedOverlay(bool spawnOverlay, UIOverlayEffect overla
   overlay = {.wanted = spawnOverlay, .effect = overlayEffect, .mask = mask};
 }
 
-// A panel below the launcher stays at the bottom of a tall screen, like the launcher.
+// `yPosition` is counted from the middle of the screen. But on a tall screen, a panel below the launcher must
+// stay at the bottom, like the launcher.
 void SimpleToaster::SetYPosition(int yPosition) {
   constexpr int highestPositionBelowLauncher = -450;
-  const bool isBelowLauncher = yPosition <= highestPositionBelowLauncher;
-  const float anchorY = isBelowLauncher ? 0 : 0.5f;  // at the bottom, or in the middle of the screen
-  const float y = static_cast<float>(yPosition) + (isBelowLauncher ? Engine::Canvas::minimumSize.y / 2 : 0);
-  baseTransform->SetAnchors({baseTransform->LowerAnchor().x, anchorY},
-                            {baseTransform->UpperAnchor().x, anchorY});
-  baseTransform->SetAnchoredPosition({baseTransform->AnchoredPosition().x, y});
+  constexpr float fromBottomToMiddle = Engine::Canvas::minimumSize.y / 2;  // on the smallest screen
+  const float fromMiddle = static_cast<float>(yPosition);
+  if (yPosition <= highestPositionBelowLauncher)
+    SetVerticalPosition(*baseTransform, /*anchorY=*/0, fromMiddle + fromBottomToMiddle);
+  else
+    SetVerticalPosition(*baseTransform, /*anchorY=*/0.5f, fromMiddle);
 }
 
 void SimpleToaster::Show(std::string_view text, const ToasterOptions& options) {

@@ -80,7 +80,7 @@ bool UIFlowElementComponent::IsShowing() const {
 
 void UIFlowElementComponent::Save(bool sendTracking) {
   FlowElementComponent::Save(sendTracking);
-  if (HasOwnStep()) ftueService->Progress().SetFTUEStepAsSaved(stepToUseForToaster);
+  if (HasOwnStep()) ftueService->Progress().SetFTUEStepAsSaved(Step());
 }
 
 // Shows a waiting step as soon as its screen is ready. After the step, clicks the button that its arrow
@@ -114,13 +114,13 @@ void UIFlowElementComponent::CountDownToClick() {
 // Shows nothing yet: Update does this when the screen is ready.
 void UIFlowElementComponent::Activated(bool /*firstStepThisSession*/) {
   CancelUI();  // closes what an earlier activation may have left open
-  WaitForScreen();
+  ShowWhenScreenIsReady();
   finishedUpUIAndEvents = false;
   if (HasOwnStep()) StartOwnStep();
 }
 
 // Forgets what the step has shown so far. Update shows it, perhaps again, as soon as its screen is ready.
-void UIFlowElementComponent::WaitForScreen() { currentUIStatus = {.waitingForScreen = true}; }
+void UIFlowElementComponent::ShowWhenScreenIsReady() { currentUIStatus = {.waitingForScreen = true}; }
 
 // Most components show the step of their element, which the element itself has started. But for this
 // component, content has chosen another step: `stepToUseForToaster`.
@@ -129,7 +129,7 @@ void UIFlowElementComponent::StartOwnStep() {
   progress.OnFTUEStepCompleted.RegisterListener(
       Engine::Listen<&UIFlowElementComponent::FTUEStepCompleted>(this));
   // With `force`, the step starts again even if it was completed before.
-  progress.TriggerFTUEStep(stepToUseForToaster, /*force=*/true);
+  progress.TriggerFTUEStep(Step(), /*force=*/true);
 }
 
 bool UIFlowElementComponent::WaitsForMissingScreen() const {
@@ -180,24 +180,24 @@ bool UIFlowElementComponent::CanShowWithoutArrow() const {
 void UIFlowElementComponent::Show() {
   currentUIStatus.waitingForScreen = false;
   ignoresTaps = FingerIsDown();  // until this finger is lifted
-  ShowArrow();                   // sets `arrowHolder`
+  arrowHolder = nullptr;
+  currentUIStatus.arrowState = UIState::NotDisplayed;
+  const bool hasArrow = ftueService->ArrowHolder(arrowToDisplay);
+  if (hasArrow) ShowArrow();  // sets `arrowHolder`
   OpenToaster(arrowHolder ? arrowHolder->AreaToMask() : nullptr);
   KeepArrowsButtonTappable();  // despite the toaster's overlay
   ListenToInput();
 }
 
-// Does nothing if the step has no arrow.
 void UIFlowElementComponent::ShowArrow() {
   using T = UIFlowElementComponent;
-  currentUIStatus.arrowState = UIState::NotDisplayed;
-  arrowHolder = nullptr;
-  if (!ftueService->ArrowHolder(arrowToDisplay)) return;
   ftueService->OnArrowSpawned.RegisterListener(Engine::Listen<&T::ArrowSpawned>(this));
   ftueService->OnArrowDespawning.RegisterListener(Engine::Listen<&T::ArrowDespawning>(this));
   ftueService->OnArrowDespawned.RegisterListener(Engine::Listen<&T::ArrowDespawned>(this));
   ftueService->OnArrowDeactivated.RegisterListener(Engine::Listen<&T::ArrowDeactivated>(this));
   currentUIStatus.arrowState = UIState::Displaying;
-  ftueService->SetArrowActivate(arrowToDisplay, /*state=*/true);  // calls ArrowSpawned
+  // Calls ArrowSpawned, which sets `arrowHolder`.
+  ftueService->SetArrowActivate(arrowToDisplay, /*state=*/true);
 }
 
 // The toaster's overlay would keep taps from the button that the arrow points at. So this moves the cover
@@ -212,28 +212,32 @@ void UIFlowElementComponent::KeepArrowsButtonTappable() {
 void UIFlowElementComponent::ArrowSpawned(ArrowID id, UIArrowHolder* holder) {
   if (id != arrowToDisplay || currentUIStatus.arrowState != UIState::Displaying) return;
   arrowHolder = holder;
-  Engine::Button* previousButton = buttonToBeInvokedOnCompleted.Get();
-  buttonToBeInvokedOnCompleted = holder->TargetButton();
-  // A button is disabled while the arrow points at it, so enable the previous one again.
-  if (previousButton && previousButton != holder->TargetButton()) previousButton->SetEnabled(true);
-  // The toaster opens after the arrow has appeared. So if it is open, the arrow has moved.
-  if (toaster) {
-    toaster->AddUIMaskToOverlay(holder->AreaToMask());
-    KeepArrowsButtonTappable();
-  }
+  SetArrowsButton(holder->TargetButton());
+  // When the arrow first appears, the toaster isn't open yet.
+  const bool hasMoved = bool(toaster);
+  if (!hasMoved) return;
+  toaster->AddUIMaskToOverlay(holder->AreaToMask());
+  KeepArrowsButtonTappable();
 }
 
-// Hides the step while another popup is open. The toaster must close before that popup covers it, because
-// only the topmost popup can close.
-void UIFlowElementComponent::PopupOpenedOnToaster(UIContainer*, UIContainer*) {
+// Remembers the button that the arrow points at. It is disabled meanwhile, so enables the previous one again.
+void UIFlowElementComponent::SetArrowsButton(Engine::Button* button) {
+  Engine::Button* previousButton = buttonToBeInvokedOnCompleted.Get();
+  buttonToBeInvokedOnCompleted = button;
+  if (previousButton && previousButton != button) previousButton->SetEnabled(true);
+}
+
+// Another popup is opening in front of the step's toaster. Hides toaster and arrow, and shows both again when
+// the popup has closed.
+void UIFlowElementComponent::PopupOpenedOnToaster(UIContainer* /*toaster*/, UIContainer* /*popup*/) {
   if (currentUIStatus.toasterState != UIState::Displaying) return;
   ReleaseInput();
   CloseArrowIfNeeded(/*instant=*/true);
   ReleaseButton();
   ImageToaster* coveredToaster = toaster.Get();
   toaster = nullptr;
-  WaitForScreen();  // must come before the toaster closes, which would otherwise end the step
-  coveredToaster->InstantClose();
+  ShowWhenScreenIsReady();         // before the toaster closes, as this would otherwise end the step
+  coveredToaster->InstantClose();  // now, as a toaster can't close once the popup covers it
 }
 
 // Pauses the game's input if content says so. Then listens to what ends the step, unless the player must tap
@@ -269,10 +273,10 @@ void UIFlowElementComponent::ListenToTaps() {
     return;
   }
   input.OnTapInputReleased().RegisterListener(endStep);
-  // A longer press ends the step, too. But in a level, where the player aims with long presses, it only ends
-  // steps with an optional arrow.
-  if (HasOptionalArrow() || ftueService->IsOnIsland())
-    input.OnLastingInputReleased().RegisterListener(endStep);
+  // In a level, players aim with long presses. There, such a press only ends a step whose arrow they may
+  // ignore.
+  const bool longPressEndsStep = HasOptionalArrow() || ftueService->IsOnIsland();
+  if (longPressEndsStep) input.OnLastingInputReleased().RegisterListener(endStep);
 }
 
 // Opens the toaster or, if the step has none, its animated panel.
@@ -387,18 +391,20 @@ void UIFlowElementComponent::ArrowDeactivated(ArrowID id, Engine::Button*) {
   CloseToasterIfNeeded(/*instant=*/true);
 }
 
-// Closes the arrow, too, so that it doesn't stay behind alone.
+// Removes the arrow, too. The step completes when both are gone.
 void UIFlowElementComponent::ToasterClosed(UIContainer*) {
   if (!IsOnScreen(currentUIStatus.toasterState)) return;
   TrackDismissal();
   const bool toasterClosedInstantly = currentUIStatus.toasterState == UIState::DespawningImmediately;
   currentUIStatus.toasterState = UIState::Despawned;
   toaster = nullptr;
-  // After a tap, toaster and arrow fade out together. But a change of screens closes only the toaster.
-  const bool onlyToasterHasClosed = currentUIStatus.arrowState == UIState::Displaying;
-  if (onlyToasterHasClosed)
+  if (currentUIStatus.arrowState == UIState::Displaying) {
+    // Only the toaster has closed, for example because of a change of screens.
     currentUIStatus.closingReason = ClosingReason::ClosingBecauseUISystemClosedTheToaster;
-  CloseArrowIfNeeded(/*instant=*/onlyToasterHasClosed || toasterClosedInstantly || despawnArrowImmediately);
+    CloseArrowIfNeeded(/*instant=*/true);
+  } else if (toasterClosedInstantly || despawnArrowImmediately) {
+    CloseArrowIfNeeded(/*instant=*/true);  // it may still be fading out
+  }
   FinishIfAllClosed();
 }
 
@@ -411,7 +417,7 @@ void UIFlowElementComponent::TrackDismissal() {
 }
 
 void UIFlowElementComponent::FTUEStepCompleted(FTUEStep step) {
-  if (step == stepToUseForToaster && !finishedUpUIAndEvents) Complete();
+  if (step == Step() && !finishedUpUIAndEvents) Complete();
 }
 
 void UIFlowElementComponent::onAnimatedFtueCompleted(bool isStepCompleted) {
@@ -491,7 +497,7 @@ void UIFlowElementComponent::FinishUI() {
     frameDelayUntilFiringButton = framesFromStepToClick;  // Update counts down, and then clicks the button
   else
     ReleaseButton();
-  if (HasOwnStep()) ftueService->Progress().SetFTUEStepAsCompleted(stepToUseForToaster);
+  if (HasOwnStep()) ftueService->Progress().SetFTUEStepAsCompleted(Step());  // else its element does this
   ftueService->OnUIElementCompleted.CallListeners(Step());
 }
 

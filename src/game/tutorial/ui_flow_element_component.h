@@ -70,7 +70,7 @@ class UIFlowElementComponent : public FlowElementComponent {
   bool PointsAtButton() const { return arrowHolder && arrowHolder->TargetButton(); }
   /// Whether the player may ignore the arrow: a tap elsewhere then dismisses the step.
   bool HasOptionalArrow() const { return arrowHolder && followingTheArrowIsOptional; }
-  void WaitForScreen();
+  void ShowWhenScreenIsReady();
   void StartOwnStep();
   bool ScreenIsReady() const;
   bool CanShowArrowOn(const UIContainer& topScreen) const;
@@ -79,7 +79,8 @@ class UIFlowElementComponent : public FlowElementComponent {
   void Show();
   void ShowArrow();
   void KeepArrowsButtonTappable();
-  void PopupOpenedOnToaster(UIContainer* container, UIContainer* popup);
+  void SetArrowsButton(Engine::Button* button);
+  void PopupOpenedOnToaster(UIContainer* toaster, UIContainer* popup);
   void ListenToInput();
   bool MustTapButtonOrPanel() const;
   void ListenToTaps();

@@ -39,9 +39,8 @@ class LoadingScreen : public SceneBehaviour {
   static States State();
   static bool IsActive() { return State() != States::Idle; }
 
-  /// Shows the spinner until all copies of the token are destroyed, or until the time-out, which calls
-  /// `onTimeout`. `coversGame` also hides the game. If the curtain is to close next, keep the token until the
-  /// callback of Show runs. Otherwise, the game would appear for a moment.
+  /// Shows the spinner until all copies of the returned token are destroyed, or until `timeout` seconds have
+  /// passed. Only in the second case calls `onTimeout`. With `coversGame`, also hides the game meanwhile.
   [[nodiscard]] static SpinnerToken HoldSpinner(float timeout = 20, Action onTimeout = {},
                                                 bool coversGame = false);
   /// False after the time-out, and for an empty token.

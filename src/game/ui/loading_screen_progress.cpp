@@ -96,7 +96,7 @@ void LoadingScreenProgress::Update() {
   else if (State() == States::CallbackExecution)
     Finish();
   else if (State() == States::ErrorHandling && !HasFailedPart())
-    ShowError(/*failed=*/nullptr);  // hides the error, as the failed part has restarted by itself
+    HideError();  // the failed part has restarted by itself
 }
 
 // Starts the next part when the running one is done, and updates the progress bar.
@@ -107,7 +107,7 @@ void LoadingScreenProgress::RunParts() {
   bool allDone = true;
   for (auto& [shareOfBar, partReference] : run.parts) {
     LoadingScreenProgressPart& part = *partReference;
-    if (part.ProgressState() == PartState::Error) return ShowError(&part);
+    if (part.ProgressState() == PartState::Error) return ShowError(part);
     const float progress = part.Progress();
     if (run.runningPart.Get() == &part && part.ProgressState() == PartState::Done) run.runningPart = nullptr;
     allDone &= part.ProgressState() == PartState::Done;
@@ -136,16 +136,22 @@ void LoadingScreenProgress::ShowProgress(float fraction) {
   percentageStringBuilder.OverwriteWithFormat("{0}%", percent).Draw(*progressAmount);
 }
 
-// Shows why a part has failed, and the retry button. Null hides both.
-void LoadingScreenProgress::ShowError(const LoadingScreenProgressPart* failed) {
-  CurrentRun().state = failed ? States::ErrorHandling : States::Progressing;
-  if (failed) statusText->Set(failed->ProgressErrorText());
-  statusTextContainer->SetActive(failed);
-  retryButton->SetActive(failed);
+// Shows why the part has failed, and the retry button.
+void LoadingScreenProgress::ShowError(const LoadingScreenProgressPart& failedPart) {
+  CurrentRun().state = States::ErrorHandling;
+  statusText->Set(failedPart.ProgressErrorText());
+  statusTextContainer->SetActive(true);
+  retryButton->SetActive(true);
+}
+
+void LoadingScreenProgress::HideError() {
+  CurrentRun().state = States::Progressing;
+  statusTextContainer->SetActive(false);
+  retryButton->SetActive(false);
 }
 
 void LoadingScreenProgress::Retry() {
-  ShowError(/*failed=*/nullptr);  // hides the error
+  HideError();
   for (auto& settings : CurrentRun().parts)
     if (settings.loadingScreenProgressPart->ProgressState() ==
         LoadingScreenProgressPart::ProgressStates::Error)

@@ -46,7 +46,8 @@ class LoadingScreenProgress : public SceneBehaviour {
  private:
   void RunParts();
   void ShowProgress(float fraction);
-  void ShowError(const LoadingScreenProgressPart* failed);
+  void ShowError(const LoadingScreenProgressPart& failedPart);
+  void HideError();
   static bool HasFailedPart();
   void Finish();
   void OnShowDone();

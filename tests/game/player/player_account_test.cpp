@@ -337,7 +337,8 @@ TEST_F(RecordWithBackend, AFeedingIsNotDueAgainAfterAKillInItsFrame) {
   DooberingService::Instance().FeedPet({});
   game.Kill();
   Start();
-  EXPECT_GT(User().dooberingData.nextGrant, Vexo::DateUtilities::GetCurrentLocalTimestamp());
+  const std::int64_t nextFeeding = User().dooberingData.nextGrant;
+  EXPECT_GT(nextFeeding, Vexo::DateUtilities::GetCurrentLocalTimestamp());
 }
 
 TEST_F(RecordWithBackend, AnEarlierAnswerDoesNotBringUsedItemsBack) {

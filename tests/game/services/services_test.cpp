@@ -180,7 +180,8 @@ struct Customer : ServicesGame {
   std::string icon;  // what the icon for the player's conversation shows
 };
 
-// The answer to a message depends on the words in it. Answer3 is for messages about payments.
+// The icon says "new" when the player has just begun a conversation, and later how many answers are unread.
+// The answer to a message depends on the words in it: Answer3 is for messages about payments.
 TEST(Support, AnswersAMessageAndShowsTheAnswerAsUnread) {
   Customer game;
   ASSERT_TRUE(game.Begin());
@@ -209,17 +210,17 @@ TEST(Support, AnswersAMessageAndShowsTheAnswerAsUnread) {
   EXPECT_EQ(game.icon, "none");
 }
 
-TEST(Support, ShowsCommonQuestionsAndInDebugBuildsTheFactsThatAMessageBrings) {
+TEST(Support, ShowsCommonQuestionsAndInDebugBuildsThePlayerDataThatIsSentWithAMessage) {
   Customer game;
   ASSERT_TRUE(game.Begin("player", /*level=*/10));
   Engine::App::SetDebugBuild(true);
   game.Support().ShowFAQ();
   ASSERT_TRUE(game.UntilPrompt(Customer::Kind::Help));
-  EXPECT_GE(game.Prompt().items.size(), 5u);
+  EXPECT_GE(game.Prompt().items.size(), 5u) << "the common questions";
 
   ASSERT_TRUE(game.Answer(Customer::Kind::Help, "contact"));
   ASSERT_TRUE(game.UntilPrompt(Customer::Kind::Chat));
-  EXPECT_NE(game.Prompt().detail.find("Current Level: 10"), std::string::npos);
+  EXPECT_NE(game.Prompt().detail.find("Current Level: 10"), std::string::npos) << game.Prompt().detail;
 }
 
 TEST(Support, OpensNoWindowWithoutThePermissionOrTheNetworkThatItNeeds) {
@@ -250,8 +251,9 @@ TEST(Experiments, AreAppliedAfterARestartAndStayWithoutTheirService) {
   ASSERT_TRUE(game.Restart());
   EXPECT_EQ(shots(), usual + 5);
 
+  // At the next start, a hotel's login page answers instead of the service.
   game.Launch();
-  {  // A hotel's login page answers instead.
+  {
     Platform::ServiceSettings::Set("experiments_address", "http://hotel.invalid");
     const Engine::HttpRoute hotel("http://hotel.invalid", [](const Engine::HttpCall&, auto respond) {
       respond(Engine::HttpReply::WithStatus(200, "<html>Welcome</html>"));
@@ -260,13 +262,17 @@ TEST(Experiments, AreAppliedAfterARestartAndStayWithoutTheirService) {
   }
   EXPECT_EQ(QIV::ServiceLocator::GetGameService()->GetHopperExperimentGroup(), 1)
       << "a page that is no answer must not end the experiment";
+
+  // At the start after that, the player is offline.
   game.Launch();
   game.SetOnline(false);
   ASSERT_TRUE(game.Ready());
   EXPECT_EQ(shots(), usual + 5);
-  EXPECT_EQ(game.CountInFile("attribution.txt", "hopper_a"), 1);
+  // Advertisers (attribution.txt) and analytics hear that the player takes part.
+  EXPECT_EQ(game.CountInFile("attribution.txt", "hopper_a"), 1) << "only the first start must report it";
   EXPECT_EQ(game.CountInFile("analytics_records.txt", R"("experiment_name":"hopper_experiment")"), 1);
 
+  // The service ends one experiment, and begins another.
   game.SetOnline(true);
   Platform::ExperimentServer::ForceVariant("hopper_experiment", "control");
   Platform::ExperimentServer::ForceVariant("level_funnel", "show_different_level_A");
@@ -286,7 +292,8 @@ TEST(RateUs, IsDueAfterItsLevelsUntilThePlayerHasRated) {
   } dialog;
   ServicesGame game;
   ASSERT_TRUE(game.Begin());
-  const auto dueAfter = [&](int first, int delay) {
+  // Returns the levels after which the game asks for a rating.
+  const auto levelsBeforeDialog = [&](int first, int delay) {
     auto& service = rateus::RateUsService::Instance();
     service.OnRateUsDue.RegisterListener(Engine::Listen<&Dialog::Show>(&dialog));
     game.Backend().Settings().initialRateUsLevel = first;
@@ -296,17 +303,18 @@ TEST(RateUs, IsDueAfterItsLevelsUntilThePlayerHasRated) {
       service.ShowRateUsPopup();
     return std::exchange(dialog.after, {});
   };
-  EXPECT_EQ(dueAfter(15, 10), "15 25 35 ");
-  EXPECT_EQ(dueAfter(5, 0), "5 ");
+  EXPECT_EQ(levelsBeforeDialog(/*first=*/15, /*delay=*/10), "15 25 35 ");
+  EXPECT_EQ(levelsBeforeDialog(/*first=*/5, /*delay=*/0), "5 ");
   std::string& link = game.Backend().Settings().androidRateUsLink;
   const std::string page = std::exchange(link, "no address");
   rateus::RateUsService::Instance().OpenMarketPage();
-  EXPECT_EQ(dueAfter(5, 0), "5 ") << "the player must not count as having rated if the page did not open";
+  EXPECT_EQ(levelsBeforeDialog(/*first=*/5, /*delay=*/0), "5 ")
+      << "the player must not count as having rated if the page did not open";
   link = page;
   rateus::RateUsService::Instance().OpenMarketPage();
   EXPECT_EQ(Engine::Device::LastOpened(), rateus::RateUsService::Instance().GetMarketURL());
   ASSERT_TRUE(game.Restart());
-  EXPECT_EQ(dueAfter(15, 10), "");
+  EXPECT_EQ(levelsBeforeDialog(/*first=*/15, /*delay=*/10), "");
 }
 
 TEST(Sharing, SavesThePictureAndOpensItsFolder) {

@@ -254,7 +254,7 @@ Screen +ElementHider ftueStepToWaitFor=IntroductionToThePetShop1 elementsToHide=
   }
 }
 
-TEST(LevelFlowElement, RunsItsComponentsOnlyDuringAnAttemptAndCompletesWhenItsLevelIsWon) {
+TEST(LevelFlowElement, RunsItsComponentsOnlyDuringAnAttemptAndIsSavedWithTheWinOfItsLevel) {
   Tutorial tutorial(R"(
     # Step A. When its level starts, it waits for any level to be won, and then completes step E.
     IntroductionToTheWorld1 +LevelFlowElement levelNo=2 saveOnCompletingThisStep=yes
@@ -271,10 +271,10 @@ TEST(LevelFlowElement, RunsItsComponentsOnlyDuringAnAttemptAndCompletesWhenItsLe
 
   tutorial.Fire(LevelEvent::LevelStarted, levelOfA);
   tutorial.Fire(LevelEvent::LevelWonPostGameScreen, levelOfA);
-  EXPECT_EQ(tutorial.States(), "E completed, A started");
+  EXPECT_EQ(tutorial.States(), "E completed, A started") << "A's component must see the win, and complete E";
 
   tutorial.Fire(LevelEvent::LevelWinAboutToBeSaved, levelOfA);
-  EXPECT_EQ(tutorial.States(), "AE saved");
+  EXPECT_EQ(tutorial.States(), "AE saved") << "A itself must end with the save of the win";
 }
 
 TEST(LevelEventHandler, CallsItsListenersAtEveryNthEvent) {

@@ -6,34 +6,36 @@
 namespace Vexo::FTUE {
 namespace {
 
-std::string Toaster(const std::string& type, const std::string& more = "") {
+/// Returns the template of a toaster of this class, with fields that only this class has.
+std::string ToasterTemplate(const std::string& type, const std::string& moreFields = "") {
   return type + " at=fill +Canvas +HitTest +Animator machine=ui/Popup\n  +UIAnimationHelper\n  +" + type +
-         " instantiation=Cached spawnOverlay=no textField=Place/Text tapToContinue=Place/Tap "
-         "baseTransform=Place"
+         " instantiation=Cached spawnOverlay=no textField=Content/Text tapToContinue=Content/Tap "
+         "baseTransform=Content"
          " closeButton=Close\n" +
-         more + R"(
-  Place at=left pos=120,0 size=600,300 +CanvasGroup
+         moreFields + R"(
+  Content at=left pos=120,0 size=600,300 +CanvasGroup
     Text +Text
     Tap +Text
     Head off
       Picture +Image
-    Step off +Image
+    Image off +Image
   Close off
   Panel +CanvasGroup
 )";
 }
-const std::string speaks =
-    "    talkingHeadHolder=Place/Head talkingHeadImageComponent=Place/Head/Picture\n"
+const std::string speakerFields =
+    "    talkingHeadHolder=Content/Head talkingHeadImageComponent=Content/Head/Picture\n"
     "    talkingHeadImages HeroCharacter=wick\n";
 
 TEST(Toasters, EachKindShowsOnlyItsOwnPartsAndKeepsItsHorizontalPosition) {
   WorldOfScreens world{
       GameFile("ui/Popup.tree"),
       {"wick.tree", "+ScalableSprite"},
-      {"Simple.tree", Toaster("SimpleToaster")},
-      {"Talking.tree", Toaster("TalkingHeadToaster", speaks)},
-      {"Image.tree", Toaster("ImageToaster", speaks + "    toasterImageHolder=Place/Step "
-                                                      "toasterImageComponent=Place/Step\n")}};
+      {"Simple.tree", ToasterTemplate("SimpleToaster")},
+      {"Talking.tree", ToasterTemplate("TalkingHeadToaster", speakerFields)},
+      {"Image.tree",
+       ToasterTemplate("ImageToaster", speakerFields + "    toasterImageHolder=Content/Image "
+                                                       "toasterImageComponent=Content/Image\n")}};
   world.Place("Eye tag=MainCamera +Camera");
   UIService& service = *world
                             .Place(
@@ -47,7 +49,7 @@ TEST(Toasters, EachKindShowsOnlyItsOwnPartsAndKeepsItsHorizontalPosition) {
   service.Initialize();
   ServiceLocator::SetUIService(&service);
   const auto shows = [](SimpleToaster& toaster, const char* part) {
-    return toaster.Object().Find("Place")->Child(part)->ActiveSelf();
+    return toaster.Object().Find("Content")->Child(part)->ActiveSelf();
   };
   const auto picture =
       Engine::MakeAsset<Engine::Sprite>(Engine::MakeAsset<Engine::Texture>(Engine::Bitmap(4, 4)));
@@ -61,13 +63,14 @@ TEST(Toasters, EachKindShowsOnlyItsOwnPartsAndKeepsItsHorizontalPosition) {
       EXPECT_TRUE(shows(*toaster, "Head"));  // the picture of the speaker
     }
     if (toaster == &image) image.ShowImage(picture);
-    EXPECT_EQ(shows(*toaster, "Step"), toaster == &image) << "only an ImageToaster has a picture";
+    EXPECT_EQ(shows(*toaster, "Image"), toaster == &image) << "only an ImageToaster has a picture";
 
     // A plain message without a speaker or picture.
     toaster->Show("Bye", {.yPosition = 200});
     EXPECT_EQ(toaster->Message(), "Bye");
-    EXPECT_FALSE(shows(*toaster, "Head") || shows(*toaster, "Step"));
-    EXPECT_EQ(Engine::Rect::Of(*toaster->Object().Child("Place"))->AnchoredPosition(), Engine::Vec2(120, 200))
+    EXPECT_FALSE(shows(*toaster, "Head") || shows(*toaster, "Image"));
+    EXPECT_EQ(Engine::Rect::Of(*toaster->Object().Child("Content"))->AnchoredPosition(),
+              Engine::Vec2(120, 200))
         << "only the vertical position may change";
     toaster->InstantClose();
   }

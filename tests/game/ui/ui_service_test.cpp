@@ -293,7 +293,7 @@ TEST_F(PopupQueue, WaitsWhileTheLoadingScreenCoversTheGame) {
   LoadingScreen::Show();
   world.Play(0.3);
   shown.Close();
-  UIContainer& queuedDuringLoading = ShowQueued(/*priority=*/6);
+  UIContainer& queuedDuringLoading = ShowQueued(/*priority=*/6);  // opens after the one with priority 5
   world.Play(0.3);
   EXPECT_EQ(service.PopupCount(), 0);
 
@@ -417,6 +417,7 @@ TEST_F(ScreensTest, ABackdropShowsTheWorldAndPetsBehindItsPopupButNotThePopupsOw
   const Engine::OffscreenGraphics graphics(108, 192);
   OpenIsland();
   // Three white squares: on the left in the world, in the middle behind the popup, on the right in the popup.
+  // The popup is 10 units away from the camera, and the squares 9 or 11.
   const std::string square =
       "\n    +ParticleSystem speed=0 size=1.4 life=100\n      bursts\n        - least=1\n";
   auto& firefly = world.Place("Firefly pos=-1.8,0,9\n  Light" + square);
@@ -428,7 +429,8 @@ TEST_F(ScreensTest, ABackdropShowsTheWorldAndPetsBehindItsPopupButNotThePopupsOw
   world.Step();
   for (auto* object : {&firefly, &petBehindPopup, &petOfPopup}) object->SetActive(false);
   world.Step();
-  // What is still visible is in the backdrop's picture.
+  // What is still visible is in the backdrop's picture. The right square must be missing there, so its place
+  // must be darker than the other two.
   const Engine::Bitmap screen = Engine::Graphics::ReadScreen();
   const int left = screen.At(22, 90).r, middle = screen.At(54, 90).r, right = screen.At(86, 90).r;
   EXPECT_GT(left, right + 50) << "the backdrop must show a world object that is nearer than the popup";

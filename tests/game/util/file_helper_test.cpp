@@ -72,7 +72,7 @@ TEST_F(SaveFiles, ADamagedFileIsReportedButAMissingOrForeignOneIsNot) {
   EXPECT_THAT(reports.Take(), IsEmpty());
 
   // Damaged files.
-  WriteFile("short");
+  WriteFile("short");  // the salt is longer, so this must be the rest of a file
   EXPECT_FALSE(ReadSaltedBase64JsonFile(path, salt));
   WriteFile(salt + "no Base64");
   EXPECT_FALSE(ReadSaltedBase64JsonFile(path, salt));
@@ -81,15 +81,17 @@ TEST_F(SaveFiles, ADamagedFileIsReportedButAMissingOrForeignOneIsNot) {
   WriteFile("AAAA");
   EXPECT_FALSE(ReadEncryptedJsonFile(path, password));
   EXPECT_THAT(reports.Take(), ElementsAre(HasSubstr("ReadEncryptedJsonFile | ")));
+}
 
-  // A folder that doesn't exist. The report must not contain the saved text, here the name Mimi.
-  const std::string nowhere = Engine::Files::DataFolder() + "/missing/save.dat";
+TEST_F(SaveFiles, AFailedWriteIsReportedWithoutTheSavedText) {
+  const std::string nowhere = Engine::Files::DataFolder() + "/missing/save.dat";  // the folder doesn't exist
   EXPECT_FALSE(WriteSaltedBase64JsonFile(json, salt, nowhere));
   EXPECT_FALSE(WriteEncryptedJsonFile(json, password, nowhere));
   EXPECT_THAT(reports.Take(), ElementsAre("WriteSaltedBase64JsonFile | exceptionMessage: can't write "
                                           "the file, saveFilePath: " +
                                               nowhere,
-                                          testing::Not(HasSubstr("Mimi"))));
+                                          testing::Not(HasSubstr("Mimi"))))
+      << "the text contains the player's name, Mimi";
 }
 
 TEST_F(SaveFiles, ADamagedSaveIsReplacedByTheOneBeforeButNotByADeletedOne) {

@@ -87,6 +87,7 @@ class GroupHandlers : public testing::Test {
 };
 
 TEST_F(GroupHandlers, ARewardIsGrantedOnceAndOnlyForEnoughItems) {
+  // The event's id has the day on which it began. The participants are the others in Ada's group.
   EXPECT_EQ(JoinEvent(ada).dump(),
             R"({"id":"collection-2027-02-28","collectedRewards":[],"participants":[]})");
   CollectItems(ada, itemsForCoinReward - 1);
@@ -118,8 +119,10 @@ TEST_F(GroupHandlers, AClaimedRewardStaysClaimedInEachGroupOfTheEvent) {
 
   EXPECT_FALSE(FinishEvent(ada)) << "the event still runs";
   ada.Run("removeMessages", {{"messageIds", {"collection-2027-02-28"}}});  // the message about the group
-  EXPECT_EQ(JoinEvent(ada)["collectedRewards"], Json::array({coinReward}));
-  AcceptInvitation(ada, /*from=*/bob);
+  EXPECT_EQ(JoinEvent(ada)["collectedRewards"], Json::array({coinReward}))
+      << "the new message must know the reward, although the old one is gone";
+
+  AcceptInvitation(ada, /*from=*/bob);  // Ada moves to Bob's group
   EXPECT_FALSE(ClaimReward(ada, coinReward));
   EXPECT_TRUE(ClaimReward(bob, coinReward)) << "Ada's items must count for her whole group";
 }

@@ -79,14 +79,14 @@ void PlayFabLoginFacebookAction::OnPlayFabError(const PlayFabError& error) {
   tokenWasRejected = error.HttpCode == badRequest;
   accountIsUnknown = error.Error == QIV::Backend::PlayFabErrorCode::AccountNotFound;
   --retry;
-  const bool mayRetry = retry > 0 && !tokenWasRejected;  // the backend would reject the token again
-  if (mayRetry) return Retry();
+  const bool hasAttemptsLeft = retry > 0;
+  if (hasAttemptsLeft && !tokenWasRejected) return Retry();  // the backend would reject the token again
   FailWithoutRetry(error.ErrorMessage);
 }
 
 void PlayFabLoginFacebookAction::FailWithoutRetry(const std::string& text) {
   retry = 0;
-  SetTimeout(/*seconds=*/10);  // only informs callers of GetTimeout
+  SetTimeout(/*seconds=*/10);  // only stored: it has no effect on requests
   Fail(text);
 }
 

@@ -26,11 +26,21 @@ static const util::ActionFactory::Registered<vo::PlayFabAddCoinsVO, vo::PlayFabA
 
 /// Whether the inventory in an answer that has just arrived is outdated. `requestTime` is when the request
 /// was sent.
-static bool IsInventoryOutdated(Vexo::DateTime requestTime) {
+static bool IsAnsweredInventoryOutdated(Vexo::DateTime requestTime) {
   constexpr std::chrono::seconds maxWaitWithoutPause(20);
   // If the game was paused in the meantime, the countdown to the next life is wrong.
   const bool wasPaused = QIV::ServerNow() - requestTime > maxWaitWithoutPause;
   return wasPaused || service::ActionService::Instance().AnswerMayLackInventoryChange();
+}
+
+/// Replaces the inventory with the one in the answer. If that is outdated, requests the present one instead.
+static void ApplyAnsweredInventory(const ExecuteCloudScriptResult& answer, Vexo::DateTime requestTime) {
+  auto* backend = QIV::ServiceLocator::GetBackendService();
+  if (backend && IsAnsweredInventoryOutdated(requestTime))
+    backend->UpdateCombinedPlayerInfo();
+  else
+    service::InventoryService::Instance().UpdateInventory(
+        util::ActionHelper::Read<PlayFab::GetUserInventoryResult>(answer));
 }
 
 /// Adds the other action's amount to this one, which then replaces both.
@@ -75,12 +85,7 @@ void PlayFabSetLivesAction::Send() {
   }
   const auto requestTime = QIV::ServerNow();
   CallScript("setLives", parameter, [this, requestTime](const ExecuteCloudScriptResult& result) {
-    auto* backend = QIV::ServiceLocator::GetBackendService();
-    if (backend && IsInventoryOutdated(requestTime))
-      backend->UpdateCombinedPlayerInfo();  // requests the present inventory
-    else
-      service::InventoryService::Instance().UpdateInventory(
-          util::ActionHelper::Read<PlayFab::GetUserInventoryResult>(result));
+    ApplyAnsweredInventory(result, requestTime);
     Succeed();
   });
 }
@@ -93,7 +98,7 @@ void PlayFabConvertCoinsAction::Send() {
     user.Coins.Set(record.coins);
     user.Gems.Set(user.Gems.Value() - record.gems);
     service::InventoryService::Instance().CacheToDiskDeferred();
-    // These balances may lack another change that has ended in the meantime.
+    // If the player has earned or spent something else in the meantime, these balances may lack that.
     auto* backend = QIV::ServiceLocator::GetBackendService();
     if (backend && service::ActionService::Instance().AnswerMayLackInventoryChange())
       backend->UpdateCombinedPlayerInfo();  // requests the present balances

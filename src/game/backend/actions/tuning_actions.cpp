@@ -73,7 +73,7 @@ void LevelSeedUpdateAction::Send() {
         StoreSeeds(ReadSeeds(reply.body));
         Succeed();
       });
-  Engine::State::Get<SeedDownload>().isRunning = true;  // until the reply arrives
+  Engine::State::Get<SeedDownload>().isRunning = true;  // until the reply arrives, in a later frame
 }
 
 /// The answer has one JSON object for each level, separated by '|'. Leaves out invalid objects, and calls the

@@ -32,10 +32,10 @@ void ActionBaseGeneric::Execute() {
   const ActionPtr keptAlive = shared_from_this();  // if the action ends in Send, nobody else owns it
   isRunning = true;
   mayHaveBeenSent = true;
-  // If the inventory's version changes before the answer arrives, the balances in the answer are outdated.
-  // Later attempts keep the version of the first one: perhaps the backend has carried out the action then,
-  // and only its answer was lost.
-  if (failedAttempts == 0) inventoryVersion = ActionService::Instance().InventoryVersion();
+  // The balances in the answer may be as old as the first attempt: perhaps the backend carried out the action
+  // then, and only its answer was lost. So later attempts keep the inventory's version of the first one.
+  const bool isFirstAttempt = failedAttempts == 0;
+  if (isFirstAttempt) inventoryVersion = ActionService::Instance().InventoryVersion();
   try {
     Send();
   } catch (...) {

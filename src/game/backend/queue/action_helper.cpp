@@ -14,11 +14,12 @@ using QIV::Backend::UserService;
 void UpdateRawInventoryDataMessagesWithFunctionResult(const QIV::Backend::ExecuteCloudScriptResult& result) {
   auto& info = UserService::Instance().RawInventoryResult;
   if (!result.HasFunctionResult() || !info) return;
-  const std::string text = result.Text();
-  const bool hasMessages = info->FindUserData(UserService::titleKeyMessages);
-  if (text.empty() && hasMessages) return;  // keep the known messages
-  Vexo::SetValue(info->UserData, UserService::titleKeyMessages, {text});
-  if (!text.empty()) lib::message::MessageService::Instance().Load();
+  const bool hasEntry = info->FindUserData(UserService::titleKeyMessages);
+  if (!hasEntry) Vexo::SetValue(info->UserData, UserService::titleKeyMessages, {""});  // no messages yet
+  const std::string newMessages = result.Text();
+  if (newMessages.empty()) return;  // keep the known messages
+  Vexo::SetValue(info->UserData, UserService::titleKeyMessages, {newMessages});
+  lib::message::MessageService::Instance().Load();  // reads them from `info`
 }
 
 void UpdateInventoryItemsWithFunctionResult(const QIV::Backend::ExecuteCloudScriptResult& result,

@@ -80,7 +80,7 @@ std::string CurrentAccountId() {
 ActionService::Batch::~Batch() {
   ActionService& queue = Instance();
   if (--queue.openBatches > 0) return;
-  queue.SaveChanges();
+  queue.SaveQueueFile();
   queue.StartWaitingActions();
 }
 
@@ -126,18 +126,20 @@ void ActionService::FlushActionQueue(std::function<void(bool)> onFlushComplete, 
   onFlushCompleteCallback = std::move(onFlushComplete);
   flushDeadline = Engine::Frame::Time() + longestWait;
   SwitchToCurrentAccount();
-  for (const ActionPtr& action : actionQueue) {
-    action->isAwaitedByLogin = !action->IsForLevelServer();  // no login waits for the level server
-    action->setDelay(0);                                     // don't wait for the time of its next try
-  }
-  // Of the running actions, only wait for those that must not get lost.
+  MarkActionsAwaitedByLogin();
+  for (const ActionPtr& action : actionQueue) action->setDelay(0);  // don't wait for the time of its next try
+  // The running actions were already sent. For the queued ones, ExecuteFromQueue sets `hasFlushed`.
+  hasFlushed = std::ranges::any_of(runningActions, &Action::isAwaitedByLogin);
+  StartWaitingActions();
+}
+
+/// The login waits for all queued actions and, of the running ones, for those that must not get lost. It
+/// never waits for the level server.
+void ActionService::MarkActionsAwaitedByLogin() {
+  for (const ActionPtr& action : actionQueue) action->isAwaitedByLogin = !action->IsForLevelServer();
   for (const ActionPtr& action : runningActions)
     action->isAwaitedByLogin =
         action->IsPersisted() && action->NeedsPlayFabLogin() && !action->IsForLevelServer();
-  // Whether the login has anything to wait for. ExecuteFromQueue sets this to true if it sends a queued
-  // action.
-  hasFlushed = std::ranges::any_of(runningActions, &Action::isAwaitedByLogin);
-  StartWaitingActions();
 }
 
 void ActionService::SwitchToCurrentAccount() {
@@ -150,15 +152,17 @@ void ActionService::SwitchToCurrentAccount() {
   actionQueue.clear();
   for (const ActionPtr& action : allActions) {
     const bool isFromBeforeFirstLogin = action->accountId.empty();
-    if (isFromBeforeFirstLogin || action->IsForAnyAccount()) {
-      action->accountId = queueAccountId;
-      MarkOlderActionsAsReplaced(*action);  // those of its new account
-    }
+    if (isFromBeforeFirstLogin || action->IsForAnyAccount()) MoveToCurrentAccount(*action);
     if (IsOfOtherAccount(*action))
       SetAsideOrDrop(action);
     else
       actionQueue.push_back(action);
   }
+}
+
+void ActionService::MoveToCurrentAccount(Action& action) {
+  action.accountId = queueAccountId;
+  MarkOlderActionsAsReplaced(action);  // the older ones of this account
 }
 
 bool ActionService::HasPendingInventoryChanges(const Action* answered) const {
@@ -201,19 +205,20 @@ bool ActionService::Save() {
     for (const ActionPtr& action : actions)
       if (auto record = action->GetActionVO())
         file.actions.push_back({record->type, action->actionId, action->accountId, std::move(record->json)});
-    isQueueFileOutdated = false;  // if the write below fails, `nextTryToSave` leads to the next attempt
+    isQueueFileOutdated = false;
     nextTryToSave.reset();
     if (file.actions.empty()) {
       DeleteQueueFile(/*hasTemporaryActions=*/!actions.empty());
       return false;
     }
-    if (WriteQueueFile(file)) return true;
-    nextTryToSave = Engine::Frame::Time() + secondsBetweenTriesToSave;
+    const bool isWritten = WriteQueueFile(file);
+    if (!isWritten) nextTryToSave = Engine::Frame::Time() + secondsBetweenTriesToSave;
+    return isWritten;
   } catch (const std::exception& fault) {
     Platform::ReportCrash("ActionService.Save exception", fault.what(), Engine::StackOfThrow());
     Engine::Log::Exception(this);
+    return false;
   }
-  return false;
 }
 
 void ActionService::Destroy() {
@@ -242,7 +247,8 @@ void ActionService::HandleFinished(const Action& action) {
 /// Called when an action has failed and will be sent again.
 void ActionService::Requeue(const ActionPtr& action) {
   RemoveFromRunning(*action);
-  // Another account may have logged in since the action was sent.
+  // Another account may have logged in since the action was sent. ReturnToQueue then keeps the action out of
+  // that account's queue.
   SwitchToCurrentAccount();
   const bool isNew = action->sequence == 0;  // the caller has executed it without this service
   if (isNew)

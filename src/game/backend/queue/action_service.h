@@ -99,7 +99,7 @@ class ActionService : public Vexo::Singleton<ActionService> {
   bool Save();
   /// Saves the queue file if it is outdated. Call this before you save the player's progress. Otherwise, if
   /// the game were killed in between, the progress would be saved without its actions.
-  void SaveChanges() {
+  void SaveQueueFile() {
     if (isQueueFileOutdated) Save();
   }
   /// Called when the game quits. Calls Save, and stops the service if Save returns true.
@@ -123,6 +123,8 @@ class ActionService : public Vexo::Singleton<ActionService> {
         found.push_back(static_cast<const T*>(&action));
     return found;
   }
+  void MarkActionsAwaitedByLogin();
+  void MoveToCurrentAccount(Action& action);
   void AssignSequenceAndAccount(Action& action);
   void AddToQueue(const ActionPtr& action);
   const ActionPtr* FindWaiting(const std::type_info& type) const;

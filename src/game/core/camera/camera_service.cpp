@@ -174,7 +174,7 @@ CameraService::View CameraService::NextView(const SmoothOrbitCamera& orbit) {
 }
 
 /// Whether the view is so close to the target that the flight can end. On the way back, the position must
-/// match more exactly, but the rotation doesn't matter.
+/// match more exactly. But the rotation doesn't matter, as the player can then turn the camera anyway.
 bool CameraService::HasArrived(const View& view) const {
   if (std::fabs(view.distance - target.distance) >= distanceTolerance) return false;
   const Vec3 remainingWay = view.position - target.position;
@@ -187,8 +187,8 @@ bool CameraService::HasArrived(const View& view) const {
 
 /// Gives control of the camera back to the player, after a flight that has returned or was cancelled.
 void CameraService::EndFlight(SmoothOrbitCamera& orbit) {
-  orbit.ResetValues();
-  orbit.SetDistance(target.distance);  // after ResetValues, or the camera would jump to this distance
+  orbit.ResetValues();                 // stops turning and zooming
+  orbit.SetDistance(target.distance);  // from here, the camera glides over the small rest of the way
   // The object that the camera orbits may still be slightly off its old position. From now on, Update moves
   // the object back.
   centreToRestore = orbit.Target();

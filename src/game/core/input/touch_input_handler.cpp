@@ -107,7 +107,7 @@ void TouchInputHandler::Update() {
   if (Engine::UIEvents::Modal() || Platform::Prompts::Current()) return;
   CallBackButtonListeners();
   if (!paused && TouchCount() > 0) CheckForInputAndUpdateListeners();
-  if (!paused) CallSwapListeners();
+  if (!paused) CallSwapListeners();  // even without a touch, as the right mouse button swaps bubbles, too
   CallUnpausableReleaseListeners();
 }
 
@@ -272,17 +272,16 @@ bool TouchInputHandler::IsPointerOverInteractableUIObject() const {
   return trigger && trigger->IsEnabled() && trigger->HasListeners();
 }
 
+// Every pause keeps the player from turning the island's camera, even if it is meant only for the UI.
 void TouchInputHandler::Pause(const Engine::Tracked* requestingObject, Vexo::Input::InputPause what) {
   if (what.ui) {
     PauseUI();
     AddOnce(uiPauseRequesters, requestingObject);
   }
   AddOnce(pauseRequesterList, requestingObject);
-  // During any pause, even if it is only for the UI, the player can't turn the island's camera. If gestures
-  // are already paused, the camera is, too.
-  const bool areGesturesPaused = paused;
-  if (!areGesturesPaused) PauseOrbitCamera(/*stopsMovement=*/what.cameraMovement);
-  if (what.gestures) paused = true;
+  if (paused) return;  // an earlier pause already applies to the camera and all gestures
+  PauseOrbitCamera(/*stopsMovement=*/what.cameraMovement);
+  paused = what.gestures;
 }
 void TouchInputHandler::UnPause(const Engine::Tracked* requestingObject) {
   std::erase(pauseRequesterList, Engine::Ref<const Engine::Tracked>(requestingObject));

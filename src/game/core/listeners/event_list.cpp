@@ -70,9 +70,8 @@ EventListCore::EventListener EventListCore::ListenerToCall(int position) {
 }
 
 bool EventListCore::RunningCall::Next(AnyListener& next) {
-  // The previous listener has returned, so its function isn't needed any more. If that function has owned
-  // this list, the list is destroyed here, too. The list's destructor then sets `remaining` to 0.
-  function.reset();
+  function.reset();         // the previous listener has returned, so its function isn't needed any more
+  if (!list) return false;  // the list was destroyed by that listener, or together with its function
   while (remaining > 0 && !list->propagationHalted) {
     --remaining;
     const EventListener entry = list->ListenerToCall(remaining);

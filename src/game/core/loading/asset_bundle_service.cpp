@@ -96,8 +96,9 @@ void AssetBundleService::LoadNextBundle() {
   if (assetBundleIndex == bundles.size()) return FinishLoading();
   const vo::AssetBundleVersionVO& entry = bundles[assetBundleIndex];
   auto& request = webrequest::WebRequestFactory::GetAssetBundleWebRequest();
-  request.OnDone.RegisterListener(Engine::Listen<&AssetBundleService::OnBundleChecked>(this));
-  request.OnError.RegisterListener(Engine::Listen<&AssetBundleService::OnBundleCheckFailed>(this));
+  request.OnDone.RegisterListener(Engine::Listen<&AssetBundleService::OnListedBundleLoaded>(this));
+  request.OnError.RegisterListener(Engine::Listen<&AssetBundleService::OnListedBundleFailed>(this));
+  // Loads the bundle from the game's package. OnListedBundleLoaded then goes on with the next one.
   request.Download(entry, BundleAddress(entry.BundleName));
 }
 
@@ -108,7 +109,7 @@ bool AssetBundleService::NeedsLoading(const vo::AssetBundleVersionVO& entry) con
          !Engine::BundleCache::Holds(BundleAddress(entry.BundleName), entry.BundleHash);
 }
 
-void AssetBundleService::OnBundleChecked(Engine::Bundle* bundle) {
+void AssetBundleService::OnListedBundleLoaded(Engine::Bundle* bundle) {
   if (bundle->Name().starts_with(commonsAssetBundlePrefix))
     openBundles[bundle->Name()] = bundle->shared_from_this();
   else
@@ -117,7 +118,7 @@ void AssetBundleService::OnBundleChecked(Engine::Bundle* bundle) {
   LoadNextBundle();
 }
 
-void AssetBundleService::OnBundleCheckFailed(WebRequestErrorEnum error, const std::string& text) {
+void AssetBundleService::OnListedBundleFailed(WebRequestErrorEnum error, const std::string& text) {
   Platform::ReportCrash(NameOf(error), text);
   ShowError(error, assetBundleList->AssetBundlesList[assetBundleIndex].BundleName, text);
 }

@@ -58,8 +58,8 @@ class AssetBundleService : public Vexo::LoadingScreenProgressPart {
   void LoadNextBundle();
   /// Whether the bundle must be checked after an installation or update, stays open, or isn't cached yet.
   bool NeedsLoading(const vo::AssetBundleVersionVO& entry) const;
-  void OnBundleChecked(Engine::Bundle* bundle);
-  void OnBundleCheckFailed(webrequest::WebRequestErrorEnum error, const std::string& text);
+  void OnListedBundleLoaded(Engine::Bundle* bundle);
+  void OnListedBundleFailed(webrequest::WebRequestErrorEnum error, const std::string& text);
   void ShowError(webrequest::WebRequestErrorEnum error, const std::string& file, const std::string& reason);
   void FinishLoading();
 

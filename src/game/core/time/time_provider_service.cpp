@@ -106,10 +106,11 @@ void TimeProviderService::CorrectAfterReboot() {
   if (lastBoot <= 0) return;  // unknown
   const std::int64_t thisBoot = ToMillisecondsSince1900(Clock::UtcMilliseconds() - Clock::BootMilliseconds());
   if (IsSameBoot(lastBoot, thisBoot)) return;
+  // Add the time since the last boot or, if the server has answered after that boot, since its answer.
   const std::int64_t uptimeAtAnswer = state.SystemUptimeOffsetMillis;  // 0 if it came before the last boot
-  const std::int64_t countedUntil = lastBoot + uptimeAtAnswer;         // earlier time was already added
-  const std::int64_t timeToAdd = thisBoot - countedUntil;  // negative if somebody has set the clock back
-  state.ElapsedUptimeSinceLastNTPSyncMillis += std::max<std::int64_t>(timeToAdd, 0);
+  const std::int64_t timeToAdd = thisBoot - (lastBoot + uptimeAtAnswer);
+  const bool wasClockSetBack = timeToAdd < 0;
+  if (!wasClockSetBack) state.ElapsedUptimeSinceLastNTPSyncMillis += timeToAdd;
   state.SystemUptimeOffsetMillis = 0;  // from now on, all of the new uptime counts
   Save();  // also stores the time of this boot, so that the next call doesn't add the same time again
 }

@@ -102,17 +102,22 @@ void ConsoleWidget::SetFilter(EConsoleType type, bool on) {
   needsUpdate = true;
 }
 
-/// Shows the number of messages of each type, also in one line for the minimized view.
+/// Shows the number of messages of each type.
 void ConsoleWidget::UpdateLogsCount() {
-  std::string colouredCounts;
+  for (const EConsoleType type : allTypes) countLabels.at(int(type))->Set(std::to_string(counts[int(type)]));
+  Engine::Text& minimizedView = *minErrorCountLabel;  // shows all types, not only errors
+  minimizedView.Set(CountsInOneLine());
+}
+
+/// Returns the number of messages of each type, in the type's colour and separated by slashes.
+std::string ConsoleWidget::CountsInOneLine() const {
+  std::string line;
   for (const EConsoleType type : allTypes) {
-    const std::string count = std::to_string(counts[int(type)]);
-    countLabels.at(int(type))->Set(count);
-    if (!colouredCounts.empty()) colouredCounts += '/';
-    colouredCounts +=
-        "<color=" + Extension::ColorQM::ToHex(minOutputColor.Of(type)) + '>' + count + "</color>";
+    if (!line.empty()) line += '/';
+    const std::string colour = Extension::ColorQM::ToHex(minOutputColor.Of(type));
+    line += "<color=" + colour + '>' + std::to_string(counts[int(type)]) + "</color>";
   }
-  minErrorCountLabel->Set(colouredCounts);
+  return line;
 }
 
 /// Shows the newest line in the preview.

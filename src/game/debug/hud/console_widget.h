@@ -68,6 +68,7 @@ class ConsoleWidget : public HUDWidget {
   void ShowView(View view);
   void SetFilter(EConsoleType type, bool on);
   void UpdateLogsCount();
+  std::string CountsInOneLine() const;
   void UpdatePreview();
   void UpdateList();
   void CreateLineLabels();

@@ -34,7 +34,7 @@ std::vector<Ware> Orders() {
 
 std::vector<Ware> Pets() {
   std::vector<Ware> pets;
-  if (!UI::ShopHasRoomForPet()) return pets;
+  if (!UI::MayBuyAnotherPet()) return pets;
   for (const UI::PetOffer& offer : MissingPets())
     if (offer.IsUnlocked())
       pets.push_back({.name = offer.item.ItemId,

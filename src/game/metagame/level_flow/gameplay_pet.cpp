@@ -186,7 +186,7 @@ void GameplayPet::CheerForGoodShot(const TurnVariables& turn) {
 }
 
 void GameplayPet::LevelEndAnimationStarts(bool won) {
-  BeginRestAfterReward();  // a level that ends in its first turn doesn't call TurnResolved before this
+  BeginRestAfterReward();  // the level may end without another turn after the pet's reward
   DeactivateJiggleAnimation();
   if (won) WaveUntilCleared();
 }

@@ -78,7 +78,7 @@ class IdleAnimationTimer {
   /// Call this instead of Due if no new motion may start yet.
   void Watch(const Engine::AnimatorState& state);
   /// Set this if a motion was triggered that hasn't begun yet, as its beginning restarts the animator's time.
-  void SetSkipNextExecution(bool value) { skipNextExecution = value; }
+  void SetIgnoresNextRestart(bool value) { skipNextExecution = value; }
 
  private:
   float lastFraction = 0;

@@ -90,14 +90,15 @@ void CheckPetPlaces(const PetConfiguration& pets, const Backend::AllIslandData& 
   }
 }
 
-/// Checks only the table of pets, and returns false for other files.
+/// Checks the names and places of all pets. Returns false if this has checked nothing: `file` isn't the table
+/// of pets, or the islands that it belongs to are missing.
 bool CheckPetTable(const Engine::BundleEntry& file, const Engine::ContentCheck::Report& tell) {
   if (file.path != PetConfiguration::path) return false;
   const auto pets = Engine::Load<PetConfiguration>(file.path);
-  const auto all = Engine::Load<Backend::AllIslandData>("islands/All");
-  if (!pets || !all) return false;
+  const auto islands = Engine::Load<Backend::AllIslandData>("islands/All");
+  if (!pets || !islands) return false;
   CheckPetNames(*pets, file, tell);
-  CheckPetPlaces(*pets, *all, file, tell);
+  CheckPetPlaces(*pets, *islands, file, tell);
   return true;
 }
 const Engine::ContentCheck petTableCheck(&CheckPetTable);

@@ -2,6 +2,24 @@
 
 namespace QIV {
 
+namespace {
+using Effects = std::vector<PetParticleSetups::PetParticleSetup>;
+
+void HideEffects(Effects& effects) {
+  for (auto& effect : effects) effect.SetSorting(/*shown=*/false);
+}
+
+/// Shows the effects with their own sorting.
+void ShowEffects(Effects& effects) {
+  for (auto& effect : effects) effect.SetSorting(/*shown=*/true);
+}
+
+/// Shows the effects with the sorting of a screen.
+void ShowEffects(Effects& effects, int sortingLayerId, int sortingOrder) {
+  for (auto& effect : effects) effect.SetSorting(/*shown=*/true, sortingLayerId, sortingOrder);
+}
+}  // namespace
+
 void PetParticleSetups::PetParticleSetup::Describe(Engine::Description<PetParticleSetup>& d) {
   d.Fields<&PetParticleSetup::pfx>().Value<&PetParticleSetup::pfx>();
 }
@@ -27,21 +45,20 @@ void PetParticleSetups::Describe(Engine::Description<PetParticleSetups>& d) {
 }
 
 void PetParticleSetups::Initialize() {
-  if (std::exchange(initialized, true)) return;
-  for (auto* list : {&onIsland, &onUI, &inPetList, &inGame})
-    for (auto& setup : *list) setup.Initialize();
+  if (initialized) return;
+  initialized = true;
+  for (auto* effects : {&onIsland, &onUI, &inPetList, &inGame})
+    for (auto& effect : *effects) effect.Initialize();
 }
 
 void PetParticleSetups::SetSorting(PetDisplayEnvironment environment, int sortingLayerId, int sortingOrder) {
   using enum PetDisplayEnvironment;
-  // SetSorting also shows or hides an effect. Hides all first, as an effect may be in several lists.
-  for (auto* list : {&onIsland, &onUI, &inPetList, &inGame})
-    for (auto& setup : *list) setup.SetSorting(/*shown=*/false);
-  if (environment == Island || environment == InGame)
-    for (auto& setup : environment == Island ? onIsland : inGame) setup.SetSorting(/*shown=*/true);
-  if (environment == GenericUI || environment == PetList)
-    for (auto& setup : environment == GenericUI ? onUI : inPetList)
-      setup.SetSorting(/*shown=*/true, sortingLayerId, sortingOrder);
+  // An effect may be in several lists. So hide all effects before showing some of them.
+  for (auto* effects : {&onIsland, &onUI, &inPetList, &inGame}) HideEffects(*effects);
+  if (environment == Island) ShowEffects(onIsland);
+  if (environment == InGame) ShowEffects(inGame);
+  if (environment == GenericUI) ShowEffects(onUI, sortingLayerId, sortingOrder);
+  if (environment == PetList) ShowEffects(inPetList, sortingLayerId, sortingOrder);
 }
 
 }  // namespace QIV

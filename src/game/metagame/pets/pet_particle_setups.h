@@ -14,8 +14,9 @@ class PetParticleSetups {
     static void Describe(Engine::Description<PetParticleSetup>& d);
     /// Takes the renderer's sorting as the default.
     void Initialize();
+    /// Shows or hides the effect, with its default sorting.
     void SetSorting(bool shown);
-    /// `sortingOrder` is added to the default order.
+    /// Shows or hides the effect, on another layer. `sortingOrder` is added to the default order.
     void SetSorting(bool shown, int sortingLayerId, int sortingOrder);
 
    private:

@@ -114,13 +114,14 @@ void PetUIDisplay::PlayFirstAnimation() {
   using Metagame::GenericAnimationParameter;
   Engine::Animator& animator = *petTemplateInstance->AnimationStateMachine();
   const auto firstAnimation = isExhausted ? GenericAnimationParameter::Sleeping : initialAnimation;
-  petIsOnItsBack = false;
-  // The beginning of another animation must not look like the end of an idle motion.
-  idleTimer.SetSkipNextExecution(firstAnimation != GenericAnimationParameter::Idle);
-  if (firstAnimation == GenericAnimationParameter::Idle)
+  const bool beginsIdle = firstAnimation == GenericAnimationParameter::Idle;
+  petIsOnItsBack = false;  // a new model stands; TriggerAnimation may lay it on its back
+  if (beginsIdle)
     StartIdling();
   else
     Metagame::AnimationParameterExtension::TriggerAnimation(firstAnimation, animator, petIsOnItsBack);
+  // The timer must not take the beginning of another animation for the end of an idle motion.
+  idleTimer.SetIgnoresNextRestart(!beginsIdle);
   idleTimer.Watch(animator.State());
 }
 
@@ -205,18 +206,22 @@ float PetUIDisplay::CanvasScale() const {
   return height * petBasePosition->GetTransform().Scale().y / modelHeight;
 }
 
-/// Turns the model as `petBasePosition` is turned, and tilts it forward. The higher a pet is on the screen,
-/// the more the camera sees it from below, so it is tilted more.
+/// Turns the model as `petBasePosition` is turned. Then tilts it around the x axis of `petHolder`.
 void PetUIDisplay::RotateModel(const Engine::Camera& camera) {
-  const Engine::Transform& base = petBasePosition->GetTransform();
   Engine::Transform& model = petTemplateInstance->GetTransform();
   Engine::Transform& parentOfModel = petTemplateHolder->GetTransform();
   parentOfModel.SetRotation(petHolder->GetTransform().Rotation());
-  model.SetRotation(base.Rotation());
-  // Tilts the parent last, because setting the model's rotation would undo its tilt.
-  const float heightOnScreen = camera.WorldToViewport(base.Position()).y;  // 0 at the bottom, 1 at the top
-  const float tiltDegrees = heightOnScreen * rotationFixDegrees;
-  parentOfModel.SetRotation(parentOfModel.Rotation() * Engine::FromEuler({tiltDegrees, 0, 0}));
+  model.SetRotation(petBasePosition->GetTransform().Rotation());
+  // Now tilts the parent, and the model with it. Tilting it earlier would have no effect on the model.
+  const Engine::Quat tilt = Engine::FromEuler({TiltDegrees(camera), 0, 0});
+  parentOfModel.SetRotation(parentOfModel.Rotation() * tilt);
+}
+
+/// The higher a pet is on the screen, the more the camera sees it from below, so it is tilted more.
+float PetUIDisplay::TiltDegrees(const Engine::Camera& camera) const {
+  const Engine::Vec3 position = petBasePosition->GetTransform().Position();
+  const float heightOnScreen = camera.WorldToViewport(position).y;  // 0 at the bottom, 1 at the top
+  return heightOnScreen * rotationFixDegrees;
 }
 
 /// Prepares the model for the screen's layer. In the pet shop's list, also cuts it off at the list's ends.
@@ -227,12 +232,14 @@ void PetUIDisplay::SetupForEnvironmentForPetTemplate(const Engine::Camera& camer
   const int layer = parentContainer->SortingLayerID(), order = parentContainer->SortingOrder();
   if (!topViewPortPosition && !bottomViewPortPosition)
     return petTemplateInstance->SetupForEnvironment(Environment::GenericUI, layer, order);
-  const PetGraphicsTemplate::Cutoffs cutoffs = CutoffsOfList(camera);
+  const PetGraphicsTemplate::Cutoffs cutoffs = CutoffsAtListEnds(camera);
   petTemplateInstance->SetupForEnvironment(Environment::PetList, layer, order, cutoffs, currentShadowing);
   petTemplateInstance->SetMaterialsForPetList(cutoffs);  // follows the list, which may move
 }
 
-PetGraphicsTemplate::Cutoffs PetUIDisplay::CutoffsOfList(const Engine::Camera& camera) const {
+/// Where the pet sticks out of the pet shop's scrolling list, it is cut off. Returns the heights of the
+/// list's ends on the screen, from 0 at the bottom to 1 at the top.
+PetGraphicsTemplate::Cutoffs PetUIDisplay::CutoffsAtListEnds(const Engine::Camera& camera) const {
   PetGraphicsTemplate::Cutoffs cutoffs;
   if (topViewPortPosition)
     cutoffs.upper = camera.WorldToViewport(topViewPortPosition->GetTransform().Position()).y;

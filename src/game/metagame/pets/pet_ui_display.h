@@ -71,8 +71,9 @@ class PetUIDisplay : public Engine::Behaviour, public Gameplay::IGameplayCompone
   float ModelSize() const;
   float CanvasScale() const;
   void RotateModel(const Engine::Camera& camera);
+  float TiltDegrees(const Engine::Camera& camera) const;
   void SetupForEnvironmentForPetTemplate(const Engine::Camera& camera);
-  PetGraphicsTemplate::Cutoffs CutoffsOfList(const Engine::Camera& camera) const;
+  PetGraphicsTemplate::Cutoffs CutoffsAtListEnds(const Engine::Camera& camera) const;
   void ParentContainerClosing(Vexo::UIContainer*);
   void ParentContainerClosed(Vexo::UIContainer*) { Clear(); }
   void ForgetParentContainer();

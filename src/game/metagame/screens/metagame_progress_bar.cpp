@@ -19,7 +19,7 @@ ENGINE_REGISTER(MetagameProgressBar, MetagameBarSlideInDone, IslandSelectionProg
 
 namespace {
 
-constexpr float secondsToGrow = 0.75f, secondsToShrink = 0.25f, secondsWhileFull = 0.05f;
+constexpr float secondsToGrow = 0.75f, secondsAfterShrinking = 0.25f, secondsWhileFull = 0.05f;
 constexpr float secondsOfStarPunch = 1, secondsBetweenToasters = 0.2f;
 constexpr auto soundOfNewStar = Audio::AudioActionNames::PlayBuyPetSound;  // a new pet sounds the same
 constexpr Engine::Vec3 barPunch{0, 0.2f, 0}, starPunch{0, 0.3f, 0.3f};
@@ -53,8 +53,17 @@ float CompletionInSelection(const IslandData& island, int starsGained) {
   return pointsInBar / pointsPerStar;
 }
 
+/// SizeDifference is the fill's whole size, as the fill is anchored at a single point.
 void SetFillWidth(Engine::Rect& fill, float width) {
   fill.SetSizeDifference({width, fill.SizeDifference().y});
+}
+
+/// Like SetFillWidth, but the fill grows to its new width.
+Tween AnimateFillWidth(Engine::Rect& fill, float width) {
+  const Engine::Vec2 newSize(width, fill.SizeDifference().y);
+  return Tween::Change<&Engine::Rect::SizeDifference, &Engine::Rect::SetSizeDifference>(fill, newSize,
+                                                                                        secondsToGrow)
+      .Ease(Engine::Ease::InOutSine);
 }
 
 }  // namespace
@@ -129,16 +138,19 @@ void MetagameProgressBar::UpdateStar(Engine::Image& star, bool isFull, bool show
 void MetagameProgressBar::UpdateWidth(const IslandData* island, bool tween) {
   if (island) islandData = island;
   if (!islandData) return;
-  tween = tween && Object().Active();  // a hidden bar changes at once
-  const bool starsChanged = UpdateStars(/*showEffect=*/tween);
+  const bool isAnimated = tween && Object().Active();  // a hidden bar changes at once
+  const bool starsChanged = UpdateStars(/*showEffect=*/isAnimated);
   barCompletion = CompletionOfNextStar();
-  if (starsChanged && tween) {
+  if (!isAnimated) {
+    StopRoutine(nextBarRoutine);  // its animation would change the width again
+    ShowBarCompletion(/*tween=*/false);
+  } else if (starsChanged) {
     // Fills the bar first, and only then shows `barCompletion`.
     StopRoutine(nextBarRoutine);
     nextBarRoutine = StartRoutine(FillAndBeginNextBar());
   } else {
-    if (!tween) StopRoutine(nextBarRoutine);  // its animation would change the width again
-    ShowBarCompletion(tween);
+    // If nextBarRoutine still runs for an earlier star, it may go on: it ends with `barCompletion`, too.
+    ShowBarCompletion(/*tween=*/true);
   }
 }
 
@@ -175,17 +187,14 @@ float MetagameProgressBar::UpdateToWidth(float width, bool tween) {
   const bool grows = width >= lastWidth;
   barWidthTween.Stop(/*complete=*/true);
   if (tween && grows) {
-    const Engine::Vec2 size(width, barInside->SizeDifference().y);
-    barWidthTween = Tween::Change<&Engine::Rect::SizeDifference, &Engine::Rect::SetSizeDifference>(
-                        *barInside, size, secondsToGrow)
-                        .Ease(Engine::Ease::InOutSine);
+    barWidthTween = AnimateFillWidth(*barInside, width);
     Tween::Punch(bar->Object(), barPunch, secondsToGrow);
     Tween::Punch(barInside->Object(), barPunch, secondsToGrow);
   } else {
     SetFillWidth(*barInside, width);
   }
   lastWidth = width;
-  return grows ? secondsToGrow : secondsToShrink;
+  return grows ? secondsToGrow : secondsAfterShrinking;
 }
 
 // For a new star, fills the bar and empties it again. Then shows the progress towards the next star.

@@ -47,7 +47,7 @@ class MetagameProgressBar : public Vexo::SceneBehaviour {
   void UpdateStar(Engine::Image& star, bool isFull, bool showEffect);
   float CompletionOfNextStar() const;
   void ShowBarCompletion(bool tween);
-  /// Sets the width of the bar's filled part. With `tween`, animates growth, but never shrinking. Returns the
+  /// Sets the width of the bar's filled part. With `tween`, animates growth, but shrinks at once. Returns the
   /// seconds to wait before the next change.
   float UpdateToWidth(float width, bool tween);
   Engine::Routine FillAndBeginNextBar();

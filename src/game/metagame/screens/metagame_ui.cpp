@@ -28,6 +28,13 @@ ENGINE_REGISTER(MetagameUI);
 namespace {
 constexpr int firstLevelWithWholeScreen = 6;  // index of the first level with progress bar and support chat
 constexpr int valueHolders = 50;
+
+/// Whether the play button leads to a hard level. False after the last level of the game.
+bool IsNextLevelHard() {
+  const UserService& user = UserService::Instance();
+  const auto level = ServiceLocator::GetBackendService()->GetCurrentLevelData();
+  return level && !user.ReachedEndOfLevelContent() && user.IsHardLevel(level->LevelId());
+}
 }  // namespace
 
 void MetagameUI::Describe(Engine::Description<MetagameUI>& d) {
@@ -165,12 +172,10 @@ void MetagameUI::MaskGemsForTutorial(Vexo::UIContainer*, Vexo::UIContainer* popu
 
 void MetagameUI::UpdatePlayButtonText() {
   if (!gameService) return;
-  const UserService& user = UserService::Instance();
-  const auto level = ServiceLocator::GetBackendService()->GetCurrentLevelData();
-  standardHardLevelSceneObjects.ToggleVisualsByLevelDifficulty(
-      level && !user.ReachedEndOfLevelContent() && user.IsHardLevel(level->LevelId()),
-      Gameplay::GameplayMode::Standard);
-  numberText.OverwriteWithFormat(Loc::ScriptLocalization::PreGame::Level(), user.CurrentLevel + 1)
+  const auto& partsOfPlayButton = standardHardLevelSceneObjects;
+  partsOfPlayButton.ToggleVisualsByLevelDifficulty(IsNextLevelHard(), Gameplay::GameplayMode::Standard);
+  const int levelNumber = UserService::Instance().CurrentLevel + 1;  // CurrentLevel counts from 0
+  numberText.OverwriteWithFormat(Loc::ScriptLocalization::PreGame::Level(), levelNumber)
       .Draw(*nextLevelButtonText);
 }
 
@@ -245,17 +250,23 @@ void MetagameUI::FlyToCounter(ParticleKind kind, Vexo::SwarmLerperAnimation& swa
                           /*target=*/nullptr, /*burstDirection=*/{0, 1});
 }
 
-// Returns the particle to its pool. If it is a coin, also updates the coin counter.
-void MetagameUI::OnParticleArrived(Engine::SceneObject*, Engine::Tracked* particle, Engine::Tracked* holder) {
-  auto& value = *static_cast<ValueHolderPoolItem*>(holder);
-  const auto itemType = static_cast<ItemType>(value.IntValue2);  // set by FlyToCounter
-  if (itemType == ItemType::Coins) {
-    UpdateCoinCounter();
-    Engine::Tween::Stop(coinCounterText->Object(), /*complete=*/true);
-    Engine::Tween::ScaleFrom(coinCounterText->Object(), Engine::Vec3(1.2f), 0.16f);
-  }
-  if (particle) static_cast<Vexo::PoolSystem::ScenePoolItem*>(particle)->Despawn();
-  value.Despawn();
+/// Called when a particle of FlyToCounter reaches its counter. The two references are those that FlyToCounter
+/// has added: the particle, and a record of the item that it stands for.
+void MetagameUI::OnParticleArrived(Engine::SceneObject*, Engine::Tracked* reference1,
+                                   Engine::Tracked* reference2) {
+  auto* particle = static_cast<Vexo::PoolSystem::ScenePoolItem*>(reference1);
+  auto* itemOfParticle = static_cast<ValueHolderPoolItem*>(reference2);
+  const auto itemType = static_cast<ItemType>(itemOfParticle->IntValue2);
+  if (itemType == ItemType::Coins) ShowArrivedCoins();
+  if (particle) particle->Despawn();
+  itemOfParticle->Despawn();
+}
+
+/// Updates the coin counter, and lets it jump up in size for a moment.
+void MetagameUI::ShowArrivedCoins() {
+  UpdateCoinCounter();
+  Engine::Tween::Stop(coinCounterText->Object(), /*complete=*/true);
+  Engine::Tween::ScaleFrom(coinCounterText->Object(), Engine::Vec3(1.2f), 0.16f);
 }
 
 }  // namespace QIV::Metagame::UI

@@ -55,6 +55,7 @@ class MetagameUI : public Vexo::UIContainer {
   void Update() override;
 
   MetagameProgressBar& ProgressBar() const { return *progressBar; }
+  /// Shows the number of the next level on the play button. For a hard level, the button looks different.
   void UpdatePlayButtonText();
   /// Shows the balance, even while a won level's reward is pending.
   void UpdateCoinCounter();
@@ -81,7 +82,7 @@ class MetagameUI : public Vexo::UIContainer {
 
   // ---- Offers: metagame_ui_promotions.cpp
 
-  /// Shows the button of the first running promotion that has one.
+  /// Shows the button of the first running promotion that has one, and hides the others.
   void UpdatePromotionButtons();
   bool HasPromotionButton() const { return shownPromotion.has_value(); }
   /// Whether an offer may open by itself: once after the start of the game, and then every eight hours.
@@ -115,7 +116,8 @@ class MetagameUI : public Vexo::UIContainer {
   void OnInventoryOfLoadedProgress();
   void FlyToCounter(ParticleKind kind, Vexo::SwarmLerperAnimation& swarm, Engine::Vec3 start,
                     ItemType itemType, int amount);
-  void OnParticleArrived(Engine::SceneObject* object, Engine::Tracked* particle, Engine::Tracked* holder);
+  void OnParticleArrived(Engine::SceneObject*, Engine::Tracked* reference1, Engine::Tracked* reference2);
+  void ShowArrivedCoins();
   void OnIslandLoad(IslandData& island);
   void UpdateOrderBoardHighlighter();
 
@@ -129,6 +131,7 @@ class MetagameUI : public Vexo::UIContainer {
 
   PromotionButton* FindPromotionButton(Promotion kind);
   const PromotionBundleData* ChoosePromotion();
+  void ShowOnlyPromotionButton(const PromotionButton* shownButton);
   void UpdatePromotionTimers();
   void OpenPromotion();
 

@@ -42,18 +42,27 @@ const PromotionBundleData* MetagameUI::ChoosePromotion() {
 }
 
 void MetagameUI::UpdatePromotionButtons() {
-  const PromotionBundleData* chosen = ChoosePromotion();
-  const PromotionButton* shown = chosen ? FindPromotionButton(chosen->promotionKind) : nullptr;
-  // Shows only this promotion's button. `highestInHierarchy` is the object that contains the whole button.
-  for (const PromotionButton& button : promotionButtons)
-    button.highestInHierarchy->SetActive(shown && button.highestInHierarchy == shown->highestInHierarchy);
-  if (!chosen) return shownPromotion.reset();
+  const PromotionBundleData* promotion = ChoosePromotion();
+  if (!promotion) {
+    ShowOnlyPromotionButton(/*shownButton=*/nullptr);
+    shownPromotion.reset();
+    return;
+  }
+  const PromotionButton& button = *FindPromotionButton(promotion->promotionKind);  // ChoosePromotion found it
+  ShowOnlyPromotionButton(&button);
+  shownPromotion = *promotion;
+  if (button.eventItemIcon)
+    button.eventItemIcon->SetSprite(SpriteConfiguration::Instance()->GetItemSprite(collectionEventItem));
+  const int seconds = SecondsLeft(*promotion);
+  if (seconds > 0) button.timerText->Set(TimeHelper::FormatDuration(seconds));
+}
 
-  shownPromotion = *chosen;
-  if (shown->eventItemIcon)
-    shown->eventItemIcon->SetSprite(SpriteConfiguration::Instance()->GetItemSprite(collectionEventItem));
-  const int seconds = SecondsLeft(*chosen);
-  if (seconds > 0) shown->timerText->Set(TimeHelper::FormatDuration(seconds));
+/// Hides all other buttons. If `shownButton` is null, hides all.
+void MetagameUI::ShowOnlyPromotionButton(const PromotionButton* shownButton) {
+  // The object that contains the whole button. Several promotions may share it.
+  const Engine::SceneObject* shownObject = shownButton ? shownButton->highestInHierarchy.Get() : nullptr;
+  for (const PromotionButton& button : promotionButtons)
+    button.highestInHierarchy->SetActive(button.highestInHierarchy.Get() == shownObject);
 }
 
 // Also updates the buttons: when the shown promotion ends, another one may take its place.

@@ -56,11 +56,15 @@ Engine::Asset<Engine::Sprite> PictureOfUpgrade(const OrderBoardItem::Upgrade& up
 /// upgrade, and a later one about the second.
 bool IsWantedByTutorial(std::string_view upgradeId) {
   using FTUE::FTUEStep;
-  using Steps = FTUE::DurationExtensions;
-  if (upgradeId == firstUpgrade) return !Steps::IsComplete(FTUEStep::FinishedLevel2IslandUpgradeOrderBoard);
-  if (upgradeId != secondUpgrade) return false;
-  const bool hasLessonBegun = Steps::IsComplete(FTUEStep::CustomizationXPButton);
-  return hasLessonBegun && !Steps::IsComplete(FTUEStep::CustomizationFinishedIslandUpgradeOrderBoard);
+  using TutorialSteps = FTUE::DurationExtensions;
+  constexpr FTUEStep buyFirstUpgrade = FTUEStep::FinishedLevel2IslandUpgradeOrderBoard;
+  constexpr FTUEStep openBoardForSecondUpgrade = FTUEStep::CustomizationXPButton;
+  constexpr FTUEStep buySecondUpgrade = FTUEStep::CustomizationFinishedIslandUpgradeOrderBoard;
+  if (upgradeId == firstUpgrade) return !TutorialSteps::IsComplete(buyFirstUpgrade);
+  if (upgradeId == secondUpgrade)
+    return TutorialSteps::IsComplete(openBoardForSecondUpgrade) &&
+           !TutorialSteps::IsComplete(buySecondUpgrade);
+  return false;
 }
 
 }  // namespace
@@ -133,11 +137,12 @@ void OrderBoardItem::Purchase() {
 
 // ---- In the tutorial, the player buys the first two major upgrades
 
-/// In the tutorial, an arrow points at the button of this item, and a speaker appears in a popup above the
-/// order board.
+/// While the tutorial waits for the player to buy this upgrade, an arrow points at its button, and a speaker
+/// appears in a popup above the order board.
 void OrderBoardItem::PrepareForTutorial(Vexo::UIContainer& orderBoard) {
-  const bool hasLesson = upgradeId == firstUpgrade || upgradeId == secondUpgrade;
-  purchaseButtonArrowHolder->SetActive(hasLesson);  // marks the arrow's place; the tutorial shows the arrow
+  // Only marks the place for an arrow, even if it isn't needed now. The tutorial itself shows the arrow.
+  const bool mayGetArrow = upgradeId == firstUpgrade || upgradeId == secondUpgrade;
+  purchaseButtonArrowHolder->SetActive(mayGetArrow);
   if (!IsWantedByTutorial(upgradeId)) return;
   // The popup darkens the order board. PopupOpenedOnTop leaves this item bright.
   orderBoard.OnPopupOpenedOnTop.RegisterListener(Engine::Listen<&OrderBoardItem::PopupOpenedOnTop>(this));

@@ -68,11 +68,14 @@ void PetListElement::UpdatePetShadowing() {
 
 /// Hides the pet in shadow, unless the player owns it or can buy it now.
 void PetListElement::ShowAvailability(bool pageIsUnlocked) {
-  const bool isOwnedOrForSale = offer.owned || (offer.IsUnlocked() && pageIsUnlocked);
-  petDisplay3D->ToggleShadowing(isOwnedOrForSale ? PetShadowing::None : PetShadowing::UnlockedShadowing);
+  const bool isForSale = !offer.owned && offer.IsUnlocked() && pageIsUnlocked;
+  const bool isOwnedOrForSale = offer.owned || isForSale;
+  constexpr PetShadowing inShadow = PetShadowing::UnlockedShadowing;  // "Unlocked" only chooses its colours
+  petDisplay3D->ToggleShadowing(isOwnedOrForSale ? PetShadowing::None : inShadow);
   ApplyLook(isOwnedOrForSale);
   ShowTexts(isOwnedOrForSale);
-  ShowPrice(isOwnedOrForSale);
+  ShowPrice(isForSale);
+  HighlightIfNew();
   ShowBonusItem(isOwnedOrForSale);
 }
 
@@ -109,14 +112,18 @@ void PetListElement::ShowTexts(bool isOwnedOrForSale) {
                                  "PetList/BeatMoreLevels", offer.missingLevels, /*fillInAmount=*/true));
 }
 
-void PetListElement::ShowPrice(bool isOwnedOrForSale) {
-  button->SetActive(isOwnedOrForSale && !offer.owned);
+/// Shows the price on the button that buys the pet. Hides this button if the pet isn't for sale.
+void PetListElement::ShowPrice(bool isForSale) {
+  button->SetActive(isForSale);
   petPrice->Set(QIV::UI::Grouped(offer.cost.price));
   petCurrencyImage->SetSprite(SpriteConfiguration::Instance()->GetItemSprite(offer.cost.currency));
-  // The player's last won level has unlocked the pet. With each further level, `missingLevels` falls below 0.
-  const bool wasJustUnlocked = offer.missingLevels == 0;
-  const bool isNewInShop = wasJustUnlocked && !offer.owned;
-  highlighter->SetActive(isNewInShop && Steps::IsComplete(FTUEStep::FTUEEndFTUE));
+}
+
+/// Highlights a pet that was unlocked by the last level that the player has won.
+void PetListElement::HighlightIfNew() {
+  const bool wasJustUnlocked = offer.missingLevels == 0;  // negative as soon as the player wins another level
+  const bool isTutorialOver = Steps::IsComplete(FTUEStep::FTUEEndFTUE);
+  highlighter->SetActive(wasJustUnlocked && !offer.owned && isTutorialOver);
 }
 
 /// Shows the item that the pet brings into a level. `petIcon` is the picture of this item.
@@ -135,19 +142,20 @@ void PetListElement::ShowBonusItem(bool isOwnedOrForSale) {
 
 void PetListElement::TapCard() {
   const auto callback = elementButtonCallback;  // a copy, as the tile may return to its pool before the call
-  const bool isSoldByTutorial = purchaseButtonArrowHolder->ActiveSelf();
-  const bool isForSale = button->Active();  // the price button
-  if (isForSale && !isSoldByTutorial) {
-    parentUIContainer->PlayButtonSound();
-    priceHint->SetTrigger("Show");
-  } else {
-    // Buys the tutorial's pet, shows the stats of an owned pet, or says why a pet can't be bought.
-    UserAcceptedPurchase();
-  }
+  const bool showsPriceButton = button->Active();
+  if (showsPriceButton && !IsSoldByTutorial())
+    PointAtPriceButton();
+  else
+    BuyPetOrShowInfo();
   if (callback) callback();
 }
 
-void PetListElement::UserAcceptedPurchase() {
+void PetListElement::PointAtPriceButton() {
+  parentUIContainer->PlayButtonSound();
+  priceHint->SetTrigger("Show");
+}
+
+void PetListElement::BuyPetOrShowInfo() {
   if (!parentUIContainer || !parentUIContainer->InitializedOrOpen()) return;
   parentUIContainer->PlayButtonSound();
   // If the tutorial has asked for this purchase, but the player is offline, the tutorial asks again.

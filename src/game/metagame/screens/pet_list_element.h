@@ -30,9 +30,8 @@ class PetListElement : public Vexo::PoolSystem::ScenePoolItem, public Vexo::Pool
   void TapCard();
   /// Called when the page is unlocked. Removes the pet's shadow if the player owns or can buy the pet.
   void UpdatePetShadowing();
-  /// Called by the price button, and by some taps on the card. Buys the pet. If the player owns it already,
-  /// shows its stats. If the pet can't be bought now, says why.
-  void UserAcceptedPurchase();
+  /// Called by the price button.
+  void UserAcceptedPurchase() { BuyPetOrShowInfo(); }
 
   void Spawned() override {}
   void Despawned() override;
@@ -50,13 +49,19 @@ class PetListElement : public Vexo::PoolSystem::ScenePoolItem, public Vexo::Pool
   void ShowAvailability(bool pageIsUnlocked);
   void ApplyLook(bool isOwnedOrForSale);
   void ShowTexts(bool isOwnedOrForSale);
-  void ShowPrice(bool isOwnedOrForSale);
+  void ShowPrice(bool isForSale);
+  void HighlightIfNew();
   void ShowBonusItem(bool isOwnedOrForSale);
   bool IsTutorialsPet() const;
   void PrepareForTutorial(Vexo::UIContainer& shop);
   void PopupOpenedOnTop(Vexo::UIContainer*, Vexo::UIContainer* popup) {
     popup->AddUIMaskToOverlay(mask.Get());
   }
+  /// PrepareForTutorial shows the place of the tutorial's arrow only on the pet that the tutorial sells.
+  bool IsSoldByTutorial() const { return purchaseButtonArrowHolder->ActiveSelf(); }
+  void PointAtPriceButton();
+  /// Buys the pet. If the player owns it already, shows its stats. If it can't be bought now, says why.
+  void BuyPetOrShowInfo();
   void RewindTutorial();
 
   Engine::Ref<Engine::Image> background, pet, petCurrencyImage, petIcon, rarityCircle;

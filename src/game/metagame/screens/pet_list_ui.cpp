@@ -83,16 +83,15 @@ void PetListUI::Show(IGameService& game, int sectionToJumpTo) {
   UserService& user = UserService::Instance();
   user.LatestUnlockedPet.clear();  // the button of the pet shop no longer points out this pet
   ShowRefreshHeader();
-  ReadTables();
-  // Each table is a page of the shop. A section is the level that unlocks the pets of a page.
-  currentTable = TableOfSection(sectionToJumpTo);
+  ReadPageInfos();
+  currentPageIndex = PageIndexOfSection(sectionToJumpTo);
   CompleteTutorialStep();
   CreateNavigationBalls();
-  SelectNavigationBall(currentTable);
+  SelectNavigationBall(currentPageIndex);
   game.Input()->Pause(this, {.cameraMovement = true});
-  if (!tables.empty())
-    pages = {CreatePageContent(TableAt(PagePosition::Previous)), CreatePageContent(currentTable),
-             CreatePageContent(TableAt(PagePosition::Next))};
+  if (!pageInfos.empty())
+    pages = {CreatePageContent(PageIndexAt(PagePosition::Previous)), CreatePageContent(currentPageIndex),
+             CreatePageContent(PageIndexAt(PagePosition::Next))};
   shift = 0;
   SetIdle(true);
   Show();
@@ -117,63 +116,66 @@ void PetListUI::ShowRefreshHeader() {
                             : FormatTerm(PetList::PetsRefreshInX(), TimeHelper::FormatDuration(seconds)));
 }
 
-// ---- drop tables
+// ---- what the pages contain
 
 /// Reads the backend's drop tables. Each lists pets that are unlocked at the same level, and gets a page. If
 /// several tables have the same level, only the first gets one.
-void PetListUI::ReadTables() {
-  tables.clear();
+void PetListUI::ReadPageInfos() {
+  pageInfos.clear();
   const auto* dropTables = InventoryService::Instance().PetDropTables();
   if (!dropTables) return;
   int petsBefore = 0;
   for (const auto& drops : *dropTables) {
-    const auto sameLevel = [&](const Table& table) { return table.drops.UnlockedAt == drops.UnlockedAt; };
-    if (std::ranges::none_of(tables, sameLevel))
-      tables.push_back({.drops = drops,
-                        .petsBefore = petsBefore,
-                        .unlocked = std::ranges::any_of(drops.Pets, IsOwnedOrForSale)});
+    const auto sameLevel = [&](const PageInfo& page) { return page.drops.UnlockedAt == drops.UnlockedAt; };
+    if (std::ranges::none_of(pageInfos, sameLevel))
+      pageInfos.push_back({.drops = drops,
+                           .petsBefore = petsBefore,
+                           .unlocked = std::ranges::any_of(drops.Pets, IsOwnedOrForSale)});
     // Players see each pet's number among all pets, also those without a page.
     petsBefore += static_cast<int>(drops.Pets.size());
   }
 }
 
-/// Returns the index of a table. `section` is the level at which the table's pets are unlocked, or a special
-/// value: sectionOfCurrentLevel for the last table that the player has reached, or firstSection.
-std::size_t PetListUI::TableOfSection(int section) const {
-  constexpr int levelOfFirstTable = 1;
+/// Returns the index of a page. `section` is the level at which the page's pets are unlocked, or a special
+/// value: sectionOfCurrentLevel for the last page that the player has reached, or firstSection.
+std::size_t PetListUI::PageIndexOfSection(int section) const {
+  constexpr int levelOfFirstPage = 1;
   const bool isSpecialValue = section < 0;  // sectionOfCurrentLevel or firstSection
-  int unlockLevel = isSpecialValue ? levelOfFirstTable : section;
+  int unlockLevel = isSpecialValue ? levelOfFirstPage : section;
   if (section == sectionOfCurrentLevel)
-    for (const Table& table : tables) {
-      if (table.drops.UnlockedAt > UserService::Instance().CurrentLevel) break;
-      unlockLevel = table.drops.UnlockedAt;
+    for (const PageInfo& page : pageInfos) {
+      if (page.drops.UnlockedAt > UserService::Instance().CurrentLevel) break;
+      unlockLevel = page.drops.UnlockedAt;
     }
-  for (std::size_t i = 0; i < tables.size(); ++i)
-    if (tables[i].drops.UnlockedAt == unlockLevel) return i;
+  for (std::size_t i = 0; i < pageInfos.size(); ++i)
+    if (pageInfos[i].drops.UnlockedAt == unlockLevel) return i;
   return 0;
 }
 
-/// Wraps around: the last table comes before the first.
-std::size_t PetListUI::TableAt(PagePosition at) const {
-  const int count = static_cast<int>(tables.size());
-  return static_cast<std::size_t>((static_cast<int>(currentTable) + static_cast<int>(at) + count) % count);
+/// Wraps around: the last page comes before the first.
+std::size_t PetListUI::PageIndexAt(PagePosition at) const {
+  const int count = static_cast<int>(pageInfos.size());
+  return static_cast<std::size_t>((static_cast<int>(currentPageIndex) + static_cast<int>(at) + count) %
+                                  count);
 }
 
 // ---- pages
 
-PetListUI::PageRef PetListUI::CreatePageContent(std::size_t index) {
-  const Table& table = tables[index];
+/// Spawns a page, with a tile for each of its pets.
+PetListUI::PageRef PetListUI::CreatePageContent(std::size_t pageIndex) {
+  const PageInfo& info = pageInfos[pageIndex];
+  const int unlockLevel = info.drops.UnlockedAt;
   PetListSection& page = SpawnOnCanvas(*petListSectionPool, content->Object());
   Engine::Rect::Of(page.Object())->SetOffsets({0, 0}, {0, 0});
-  page.Init(table.drops.UnlockedAt);
-  if (table.unlocked) page.ImmediatelyUnlock();
-  int number = table.petsBefore;
-  for (const PetId pet : table.drops.Pets) {
+  page.Init(unlockLevel);
+  if (info.unlocked) page.ImmediatelyUnlock();
+  int number = info.petsBefore;
+  for (const PetId pet : info.drops.Pets) {
     PetListElement& element = SpawnOnCanvas(*petListElementPool, page.GridParent());
     element.Initialize(PetOffer::For(pet), *this,
                        {.number = ++number,
-                        .section = table.drops.UnlockedAt,
-                        .isPartOfUnlockedSection = table.unlocked,
+                        .section = unlockLevel,
+                        .isPartOfUnlockedSection = info.unlocked,
                         .topPosition = listTopPosition.Get(),
                         .bottomPosition = listBottomPosition.Get(),
                         .colors = colors});
@@ -203,7 +205,7 @@ void PetListUI::PlacePages() {
 // ---- turning
 
 bool PetListUI::MaySwipe() const {
-  return !newPageSelected && !tables.empty() && DurationExtensions::IsComplete(FTUEStep::FTUEEndFTUE);
+  return !newPageSelected && !pageInfos.empty() && DurationExtensions::IsComplete(FTUEStep::FTUEEndFTUE);
 }
 
 void PetListUI::SwipeProcess(float distance) {
@@ -226,7 +228,7 @@ void PetListUI::TurnTo(PagePosition at) {
   if (newPageSelected || !CurrentPage()) return;
   SetIdle(false);
   currentPagePosition = at;
-  SelectNavigationBall(TableAt(at));
+  SelectNavigationBall(PageIndexAt(at));
 }
 
 /// Ends a page change if `idle` is true, otherwise begins one. During a page change, the player can neither
@@ -275,15 +277,19 @@ void PetListUI::Update() {
 /// Called when the pages stop sliding. They may have slid to a neighbour of the current page, or back to
 /// where they were.
 void PetListUI::FinishSliding() {
-  const PagePosition newPage = currentPagePosition;
+  const PagePosition pageInView = currentPagePosition;
   currentPagePosition = PagePosition::Current;
   shift = 0;
   timer = pageDelay;
-  if (newPage == PagePosition::Current) return;
-  // Scrolls the page that the player has left back to its top.
+  if (pageInView != PagePosition::Current) MakeNeighbourCurrent(pageInView);
+}
+
+/// Called when the player has turned to the page before or after the current one.
+void PetListUI::MakeNeighbourCurrent(PagePosition neighbour) {
+  // Scrolls the page that the player leaves back to its top.
   Page(PagePosition::Current)->Scroll().SetVerticalPosition(1);
-  currentTable = TableAt(newPage);
-  ReplaceFarPage(/*direction=*/newPage);
+  currentPageIndex = PageIndexAt(neighbour);
+  ReplaceFarPage(/*direction=*/neighbour);
   EnableArrowHoldersOfCurrentPage();
   PlacePages();
 }
@@ -291,33 +297,33 @@ void PetListUI::FinishSliding() {
 /// Keeps the new current page in the middle of `pages`. Removes the page that is now too far away, and
 /// creates the missing neighbour at the other end.
 void PetListUI::ReplaceFarPage(PagePosition direction) {
-  const std::size_t tableOfNewNeighbour = TableAt(direction);
+  const std::size_t newPageIndex = PageIndexAt(direction);
   if (direction == PagePosition::Next) {
     DespawnPage(pages[0]);
     pages = {pages[1], pages[2], nullptr};
-    pages[2] = CreatePageContent(tableOfNewNeighbour);
+    pages[2] = CreatePageContent(newPageIndex);
   } else {
     DespawnPage(pages[2]);
     pages = {nullptr, pages[0], pages[1]};
-    pages[0] = CreatePageContent(tableOfNewNeighbour);
+    pages[0] = CreatePageContent(newPageIndex);
   }
 }
 
 /// Makes sure that there is one dot for each page.
 void PetListUI::CreateNavigationBalls() {
-  while (navigationBalls.size() < tables.size())
+  while (navigationBalls.size() < pageInfos.size())
     navigationBalls.push_back(
         Engine::Instantiate(navigationBall->Object(), {.parent = navigationBallsRoot.Get()})
             .Get<Engine::Image>());
   for (std::size_t i = 0; i < navigationBalls.size(); ++i)
-    navigationBalls[i]->Object().SetActive(i < tables.size());
+    navigationBalls[i]->Object().SetActive(i < pageInfos.size());
 }
 
-void PetListUI::SelectNavigationBall(std::size_t table) {
-  for (std::size_t i = 0; i < tables.size(); ++i)
-    navigationBalls[i]->SetSprite(i == table           ? navigationBallActive
-                                  : tables[i].unlocked ? navigationBallInactive
-                                                       : navigationBallLocked);
+void PetListUI::SelectNavigationBall(std::size_t pageIndex) {
+  for (std::size_t i = 0; i < pageInfos.size(); ++i)
+    navigationBalls[i]->SetSprite(i == pageIndex          ? navigationBallActive
+                                  : pageInfos[i].unlocked ? navigationBallInactive
+                                                          : navigationBallLocked);
 }
 
 /// Removes the pages first, as a listener of OnClosed may open the pet shop again.

@@ -48,19 +48,20 @@ class PetListUI : public QIV::UI::UIContainer {
     return pages[static_cast<std::size_t>(static_cast<int>(at) + 1)];
   }
   static void CompleteTutorialStep();
-  void ReadTables();
-  std::size_t TableOfSection(int section) const;
-  std::size_t TableAt(PagePosition at) const;
-  PageRef CreatePageContent(std::size_t table);
+  void ReadPageInfos();
+  std::size_t PageIndexOfSection(int section) const;
+  std::size_t PageIndexAt(PagePosition at) const;
+  PageRef CreatePageContent(std::size_t pageIndex);
   static void DespawnPage(PageRef& page);
   void PlacePages();
   void TurnTo(PagePosition at);
   void FinishSliding();
+  void MakeNeighbourCurrent(PagePosition neighbour);
   void ReplaceFarPage(PagePosition direction);
   void SetIdle(bool idle);
   void EnableArrowHoldersOfCurrentPage();
   void CreateNavigationBalls();
-  void SelectNavigationBall(std::size_t table);
+  void SelectNavigationBall(std::size_t pageIndex);
   void ApplicationPaused(bool paused);
   void ShowRefreshHeader();
   void ShowCoins(int coins);
@@ -76,15 +77,15 @@ class PetListUI : public QIV::UI::UIContainer {
   PetShadowingColors colors;
   float scrollSpeed = 2000;  // units a second on a phone; wider pages scroll faster
 
-  /// The pets of one page, which are unlocked at the same level.
-  struct Table {
+  /// What a page contains: pets that are unlocked at the same level.
+  struct PageInfo {
     PetDropTableVO drops;
-    int petsBefore = 0;     // in all earlier tables; the page's pets are numbered from here
+    int petsBefore = 0;     // on all earlier pages; the page's pets are numbered from here
     bool unlocked = false;  // the player owns one of these pets, or one is for sale
   };
-  std::vector<Table> tables;
-  std::size_t currentTable = 0;
-  std::array<PageRef, 3> pages;  // from left to right
+  std::vector<PageInfo> pageInfos;  // of all pages, also those that are not spawned now
+  std::size_t currentPageIndex = 0;
+  std::array<PageRef, 3> pages;  // the current page between its neighbours
   std::vector<Engine::Ref<Engine::Image>> navigationBalls;
   float shift = 0;           // how far all pages are moved to the right
   Engine::Vec2 placedAt{0};  // the shift and the width for which the pages were last placed

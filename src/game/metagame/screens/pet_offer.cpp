@@ -122,7 +122,7 @@ void PetOffer::Choose(Vexo::UIContainer& list, int section, std::function<void()
                          PetList::ExclusivePetLockedButton(), {}, {}, /*confirmOnly=*/true);
   } else if (missingLevels > 0) {
     ShowLevelLockDialog(missingLevels, petList);
-  } else if (ShopHasRoomForPet()) {
+  } else if (MayBuyAnotherPet()) {
     PurchaseFlow::CheckItemPurchase(
         item, [offer = *this, petList] { BuyPet(offer, petList); }, std::move(onOffline));
   } else {
@@ -135,7 +135,7 @@ bool AllPlacesForPetsAreTaken() {
          !Backend::UserService::Instance().HasFreeSpaceForNewPets();
 }
 
-bool ShopHasRoomForPet() {
+bool MayBuyAnotherPet() {
   const Metagame::IslandService* island = ServiceLocator::GetMetagameService()->IslandService();
   return island && (island->HasFreeSpaceForNewPets() || AllPlacesForPetsAreTaken());
 }

@@ -38,7 +38,7 @@ struct PetOffer {
 /// pets, although they can't be placed.
 bool AllPlacesForPetsAreTaken();
 /// Whether the current island has a free place for a pet, or the shop sells pets that can't be placed.
-bool ShopHasRoomForPet();
+bool MayBuyAnotherPet();
 /// Tells the player that no place is free, and whether building would help.
 void ShowIslandFullDialog();
 

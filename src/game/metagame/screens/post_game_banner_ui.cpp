@@ -29,6 +29,15 @@ constexpr FTUEStep congratulationStep = FTUEStep::FinishedLevel1Step3ShowingFirs
 
 bool StepHasStarted(FTUEStep step) { return Steps::IsInProgress(step) || Steps::IsComplete(step); }
 
+/// False only after the very first won level, until the tutorial lets the first banner appear.
+bool MayShowBannerNow() { return StepHasStarted(FTUEStep::WaitingForPostGameBannerToDisappear); }
+
+/// Whether a banner that closes now has shown a reward. The first reward is only shown after the speaker's
+/// congratulation. Until then, the only banner is the empty one of FireEventsForTutorial.
+bool HasShownReward() {
+  return UserService::Instance().CurrentLevel >= 1 && Steps::IsComplete(congratulationStep);
+}
+
 int CoinsToShow(const Gameplay::PostGameReward& won) {
   int coins = 0;
   if (won.rewards)
@@ -51,14 +60,14 @@ void PostGameBannerUI::Describe(Engine::Description<PostGameBannerUI>& d) {
 
 void PostGameBannerUI::Show(IGameService& game) {
   gameService = &game;
-  const bool mayShowNow = StepHasStarted(FTUEStep::WaitingForPostGameBannerToDisappear);
-  if (mayShowNow) {
+  if (MayShowBannerNow()) {
     SetUpAndShow();
     UIContainer::Opened();  // doesn't wait for the opening animation
     return;
   }
   // After the very first win, the tutorial's speaker congratulates the player before the banner appears.
-  if (StepHasStarted(congratulationStep)) return;  // an earlier call will show the banner after that
+  const bool isBannerPlanned = StepHasStarted(congratulationStep);  // by an earlier call
+  if (isBannerPlanned) return;
   FireEventsForTutorial();
   ShowAfterCongratulation();
 }
@@ -199,9 +208,7 @@ void PostGameBannerUI::Disabled() {
   UIContainer::Disabled();
   if (CurrentState() != State::Closed) return;  // the game is quitting while the banner is open
   if (dooberingStarted) return;                 // the flying coins update the counter when they arrive
-  // Before the congratulation, FireEventsForTutorial has opened an empty banner.
-  const bool wasEmpty = UserService::Instance().CurrentLevel < 1 || !Steps::IsComplete(congratulationStep);
-  if (!wasEmpty) gameService->Metagame()->UI()->UpdateCoinCounter();
+  if (HasShownReward()) gameService->Metagame()->UI()->UpdateCoinCounter();
 }
 
 }  // namespace QIV::Metagame::UI

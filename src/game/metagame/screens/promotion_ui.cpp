@@ -51,9 +51,13 @@ bool IsChestPromotion(Promotion kind) {
   return kind >= Promotion::CurrencyOffer && kind <= Promotion::PreGameBoostOffer;
 }
 /// The island shows a new pet as soon as the inventory contains it. This makes the island wait with `pet`
-/// until the screen closes. `None` means that no pet will come.
+/// until the screen closes. An offer without a pet passes `None`: then no pet has to wait.
 void DelayArrivalOf(PromotionUI::PetId pet) {
   Metagame::UI::PetListUI::OnPurchasedNewPet().CallListeners(pet);
+}
+/// The island no longer waits with any pet.
+void EndDelayOfArrival() {
+  Metagame::UI::PetListUI::OnPurchasedNewPet().CallListeners(PromotionUI::PetId::None);
 }
 /// Whether the player has no place for a pet, but can build one. When everything is built, pets are sold
 /// although they can't be placed.
@@ -310,7 +314,8 @@ void PromotionUI::OnPurchaseSuccessful() {
 
 void PromotionUI::OnPurchaseConfirmed() {
   stage = Stage::Bought;
-  // Once more: if the player closed this screen before the purchase was confirmed, Closed ended the delay.
+  // A bought pet arrives on the island when this screen closes. PurchaseBundle has already delayed its
+  // arrival. But if the player has closed the screen since then, that has ended the delay.
   if (petId != PetId::None) DelayArrivalOf(petId);
   // Lets the island's screen update the button of this offer.
   Backend::UserService::Instance().OnPromotionsUpdate.CallListeners();
@@ -355,10 +360,10 @@ void PromotionUI::Close() {
 
 void PromotionUI::Closed() {
   ServiceLocator::GetInputService()->UnPause(this);
-  const bool spawnPurchasedPet = stage == Stage::Bought && petId != PetId::None;
+  const bool hasBoughtPet = stage == Stage::Bought && petId != PetId::None;
   stage = Stage::Offering;
   UIContainer::Closed();
-  if (!spawnPurchasedPet) return DelayArrivalOf(PetId::None);  // PurchaseBundle may have begun a delay
+  if (!hasBoughtPet) return EndDelayOfArrival();  // PurchaseBundle may have begun one
   if (Metagame::IIslandService* island = ServiceLocator::GetGameService()->Island())
     island->SpawnLatestPurchasedPet();
 }

@@ -29,6 +29,13 @@ bool MayDeclineConversion() {
   return InventoryService::Instance().ContainsItem(secondTutorialPet);
 }
 
+/// Called when the backend has refused to convert coins. Outdated balances may have caused this. So updates
+/// them before the player can try again.
+void UpdateBalances(std::function<void()> onUpdated) {
+  ServiceLocator::GetBackendService()->UpdateCombinedPlayerInfo(/*afterInventoryChanges=*/true,
+                                                                std::move(onUpdated));
+}
+
 void ShowServerError() {
   ServiceLocator::GetUIService()->GetUIContainer<ConfirmUI>().Show(
       Loc::ScriptLocalization::Misc::Sorry(), Loc::ScriptLocalization::Error::InternalServerError());
@@ -63,10 +70,10 @@ void ConvertCoinsUI::Show(IGameService& game, std::uint32_t price, std::function
   gameService = &game;
   coinPrice = static_cast<int>(std::min<std::uint32_t>(price, INT_MAX));
   UpdateCost();
+  ++offerNumber;  // so that OnConverted ignores answers to earlier offers
   onDone = std::move(done);
-  ++timesShown;  // tells OnConverted that answers to earlier purchases don't belong to this offer
-  const bool isPriceKnown = gemCost >= 1;
-  if (!isPriceKnown) return OfferGemShop();
+  const bool canConvertCoins = gemCost >= 1;  // false while the backend's table of prices is missing
+  if (!canConvertCoins) return OfferGemShop();
   ShowCloseButtons(MayDeclineConversion());
   Show();
 }
@@ -120,27 +127,26 @@ void ConvertCoinsUI::Confirm() {
 void ConvertCoinsUI::SendConversion() {
   const auto purchase = PendingPurchase::Begin("convertCoins", {.dialog = this});
   if (!purchase) return;  // the backend hasn't answered the last request yet
-  const auto onConverted = [self = Engine::Ref<ConvertCoinsUI>(this), timesShownAtTap = timesShown] {
-    if (self) self->OnConverted(timesShownAtTap);
+  // When the answer comes, the dialog may be gone, or show another offer.
+  const auto onConverted = [self = Engine::Ref<ConvertCoinsUI>(this), convertedOffer = offerNumber] {
+    if (self) self->OnConverted(convertedOffer);
   };
+  const auto hideSpinnerAndCallBack = purchase->WhenAnswered(onConverted);
   const auto hideSpinnerAndShowError = purchase->WhenRefused(ShowServerError);
-  const auto onError = [hideSpinnerAndShowError](const std::string&) {
-    // Outdated balances may have caused the error. So update them before the player can try again.
-    ServiceLocator::GetBackendService()->UpdateCombinedPlayerInfo(/*afterInventoryChanges=*/true,
-                                                                  /*onApplied=*/hideSpinnerAndShowError);
-  };
   const auto action =
       std::make_shared<PlayFabConvertCoinsAction>(PlayFabConvertCoinsVO{.coins = coinPrice, .gems = gemCost});
-  action->RegisterOnDoneCallback(purchase->WhenAnswered(onConverted));
-  action->RegisterErrorEvent(onError);
+  action->RegisterOnDoneCallback(hideSpinnerAndCallBack);
+  action->RegisterErrorEvent([hideSpinnerAndShowError](const std::string&) {
+    UpdateBalances(/*onUpdated=*/hideSpinnerAndShowError);
+  });
   ActionService::Instance().ExecuteImmediate(action);
 }
 
 /// Called when the backend has converted the coins. By then, the player may have closed the dialog, or opened
 /// it again for another purchase. Then the coins stay converted, but nothing is bought with them.
-void ConvertCoinsUI::OnConverted(int timesShownAtTap) {
+void ConvertCoinsUI::OnConverted(int convertedOffer) {
   InventoryService::Instance().CacheToDiskDeferred();
-  const bool showsSameOffer = timesShown == timesShownAtTap && InitializedOrOpen();
+  const bool showsSameOffer = offerNumber == convertedOffer && InitializedOrOpen();
   if (showsSameOffer) CloseAndCallBack();
 }
 

@@ -37,7 +37,7 @@ class ConvertCoinsUI : public UI::UIContainer {
   void ShowCloseButtons(bool visible);
   void OfferGemShop();
   void SendConversion();
-  void OnConverted(int timesShownAtTap);
+  void OnConverted(int convertedOffer);
   void CloseAndCallBack();
 
   Engine::Ref<Engine::Text> coinText, gemText, coinAmount, diamondAmount;
@@ -45,7 +45,7 @@ class ConvertCoinsUI : public UI::UIContainer {
   Engine::Ref<IGameService> gameService;
   int coinPrice = 0, missingCoins = 0, gemCost = 0;
   std::function<void()> onDone;
-  int timesShown = 0;  // tells a later offer from the one for which a conversion was sent
+  int offerNumber = 0;  // each Show makes a new offer
   bool mayDecline = true;
 };
 

@@ -15,7 +15,9 @@ struct StoreWait {
 };
 
 void EndStoreWait() {
-  const auto onReady = std::exchange(Engine::State::Get<StoreWait>(), {}).onReady;
+  StoreWait& wait = Engine::State::Get<StoreWait>();
+  const std::function<void()> onReady = std::move(wait.onReady);
+  wait = {};  // also hides the spinner; first, as onReady may begin another wait
   if (onReady) onReady();
 }
 }  // namespace
@@ -29,7 +31,8 @@ void WhenStoreIsReady(float timeout, std::function<void()> onReady) {
     ServiceLocator::GetUIService()->GetUIContainer<OfflineNoticeUI>().ShowGoogleOfflineNotice();
   };
   Engine::State::Get<StoreWait>() = {std::move(onReady), Vexo::LoadingScreen::HoldSpinner(timeout, giveUp)};
-  store.Finalize();  // connects again, as the store may have been offline at the start of the game
+  // Despite its name, Finalize connects to the store. At the start of the game, that may have failed.
+  store.Finalize();
 }
 
 }  // namespace QIV

@@ -21,7 +21,7 @@ using FTUE::FTUEStep;
 ENGINE_REGISTER(MetagameFTUE, WaitForIslandFlowElementComponent);
 
 /// Tutorial steps that lead the player from the island through other screens, to a task such as buying a pet.
-/// Arrows show where to tap. After the last arrow, the player does the task.
+/// Arrows show where to tap. A tap at the last arrow does the task or, at the play button, only begins it.
 struct MetagameFTUE::Lesson {
   FTUEStep firstStep, lastArrowStep, lastStep;
   /// Whether the player has already done the task, or can't do it now. Null for lessons that lead to the play
@@ -58,6 +58,14 @@ bool CannotFeed() {
   if (ServiceLocator::GetGameService()->Island()->Pets().empty()) return true;
   const auto* holder = ServiceLocator::GetFTUEService()->ArrowHolder(FTUE::ArrowID::MetagameUIFeedButton);
   return holder && !holder->TargetButton()->Interactable();
+}
+
+/// Returns the second major upgrade, whose colour the player chooses in the tutorial. Null if it isn't built,
+/// or if the player has won too many levels since then.
+IslandUpgrade* FindUpgradeToColour() {
+  const bool isTimeForColours = Backend::UserService::Instance().CurrentLevel <= lastLevelOfColors;
+  if (!isTimeForColours || !IsMajorBuilt("major2")) return nullptr;
+  return ServiceLocator::GetMetagameService()->IslandService()->FindUpgrade("major2", /*isMajor=*/true);
 }
 
 /// Plays the building animation of the upgrade again, which ends with the colour picker.
@@ -177,11 +185,9 @@ bool MetagameFTUE::HasRestedLongEnough() {
 // A lesson leads the player to one task, such as buying a pet, with arrows that show where to tap. Skips the
 // steps that the player no longer needs. If something has interrupted the lesson, resumes it.
 void MetagameFTUE::ContinueLesson(const Lesson& lesson, bool hasRestedLongEnough) {
-  // A lesson about the play button ends when the player has won its level. Others end like this only if they
-  // need the backend or the store: without a connection, the player can't do their task, but can play on.
-  const bool endsWithWonLevel =
-      lesson.LeadsToPlayButton() || (hasRestedLongEnough && WaitsInVainForService());
-  if (endsWithWonLevel) {
+  const bool isTaskImpossible = hasRestedLongEnough && WaitsInVainForService();  // without a connection
+  // In both cases, the player may have played on, and won a level.
+  if (lesson.LeadsToPlayButton() || isTaskImpossible) {
     const bool hasSkippedSteps = SkipStepsOfWonLevels();
     if (hasSkippedSteps) return;
   }
@@ -260,24 +266,21 @@ void MetagameFTUE::ResumeFirstUpgrade() {
   island.IslandUpgradeCompletedForceInput();
 }
 
-// In this lesson, the player builds the second major upgrade, chooses its colour and reads a last text. Shows
-// what is still missing, or else ends the lesson.
+// In this lesson, the player builds the second major upgrade, chooses its colour and reads a last text. This
+// is called when the upgrade is built, or can't be built now. Shows what comes next, or ends the lesson.
 void MetagameFTUE::ResumeColorCustomization() {
   using Steps = FTUE::DurationExtensions;
-  constexpr FTUEStep lastText = FTUEStep::Contextual_CustomizationFirstColorChangeComplete;
-  const bool isLastTextMissing = !Steps::IsComplete(lastText);
-  const bool hasAppliedColour =
-      Steps::IsComplete(FTUEStep::Contextual_CustomizationFirstColorChangeApplyButton);
-  IslandUpgrade* secondUpgrade =
-      ServiceLocator::GetMetagameService()->IslandService()->FindUpgrade("major2", /*isMajor=*/true);
-  const bool isBuilt = secondUpgrade && IsMajorBuilt("major2");
-  const bool isTimeForColours = Backend::UserService::Instance().CurrentLevel <= lastLevelOfColors;
-  if (isLastTextMissing && hasAppliedColour)
-    Steps::Trigger(lastText);
-  else if (isLastTextMissing && isBuilt && isTimeForColours)
-    ReopenColourPicker(*secondUpgrade);
-  else
+  constexpr FTUEStep chooseColour = FTUEStep::Contextual_CustomizationFirstColorChangeApplyButton;
+  constexpr FTUEStep readLastText = FTUEStep::Contextual_CustomizationFirstColorChangeComplete;
+  IslandUpgrade* upgradeToColour = FindUpgradeToColour();
+  if (Steps::IsComplete(readLastText))
     Steps::SetAsCompleted(lastStepOfColorLesson);
+  else if (Steps::IsComplete(chooseColour))
+    Steps::Trigger(readLastText);
+  else if (upgradeToColour)
+    ReopenColourPicker(*upgradeToColour);
+  else
+    Steps::SetAsCompleted(lastStepOfColorLesson);  // the player can't choose a colour, so nothing can follow
 }
 
 // During the main tutorial, the island's buttons ignore taps until the island has been at rest for a moment.

@@ -21,8 +21,8 @@ class DooberingService : public Vexo::Singleton<DooberingService> {
 
   /// Registers for the app's pause event.
   void Initialize();
-  /// Replaces BackendSettings::dooberingSettings with those in the title data. Keeps the old ones if these
-  /// are missing or unreadable.
+  /// Reads from the title data what the player gets for tapping and feeding the pets on the island. If this
+  /// is missing or unreadable, the last settings stay.
   void SetValues(const PlayFab::GetPlayerCombinedInfoResultPayload& info);
 
   /// May grant the player some coins or XP.

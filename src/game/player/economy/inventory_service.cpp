@@ -21,6 +21,13 @@ auto* FindByText(List& list, Field field, std::string_view text) {
   const auto found = std::ranges::find(list, text, field);
   return found == list.end() ? nullptr : &*found;
 }
+
+/// How often the player can still use the item; -1 if its uses aren't counted. The backend doesn't know yet
+/// of uses that wait in the action queue.
+int RemainingUsesOf(const PlayFab::ItemInstance& instance) {
+  if (!instance.RemainingUses) return -1;
+  return InventoryService::SubtractQueuedUses(instance.ItemInstanceId, *instance.RemainingUses);
+}
 }  // namespace
 
 InventoryService::InventoryService()
@@ -127,7 +134,7 @@ void InventoryService::ReplaceItemsAndCurrencies(
   Clear();
   for (const PlayFab::ItemInstance& instance : items) {
     vo::ItemVO& item = inventory.Items.emplace_back(instance);
-    item.RemainingUses = SubtractQueuedUses(item.ItemInstanceId, item.RemainingUses);
+    item.RemainingUses = RemainingUsesOf(instance);
   }
   for (const auto& [code, amount] : amounts) {
     vo::CurrencyVO currency{.Id = code, .Amount = amount};
@@ -143,9 +150,8 @@ void InventoryService::ReplaceItemsAndCurrencies(
 
 void InventoryService::UpdateItems(const std::vector<PlayFab::ItemInstance>& instances) {
   for (const PlayFab::ItemInstance& instance : instances) {
-    const int usesOnBackend = instance.RemainingUses.value_or(-1);  // -1: its uses aren't counted
     if (vo::ItemVO* known = GetItemInstance(instance.ItemInstanceId))
-      known->RemainingUses = SubtractQueuedUses(instance.ItemInstanceId, usesOnBackend);
+      known->RemainingUses = RemainingUsesOf(instance);
     else
       inventory.Items.emplace_back(instance);
   }

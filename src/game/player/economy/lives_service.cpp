@@ -110,15 +110,20 @@ void LivesService::SetNextLifeGain(int newLives, bool useBackendsCountdown) {
 }
 
 void LivesService::RecalculateLives(bool calculateLocalOnly) {
-  const int backendsLives = InventoryService::Instance().GetCurrencyAmount(CurrencyCode);  // -1 if unknown
-  // While a PlayFabSetLivesAction is queued, the backend doesn't know the newest number yet.
-  const bool mayUseBackendsLives = !calculateLocalOnly && backendsLives >= 0 && !IsSetLivesActionQueued();
-  if (mayUseBackendsLives)
-    return SetLives(backendsLives,
-                    {.skipPlayFabUpdate = true, .calculateNextLifeGainThroughInventory = true});
+  if (!calculateLocalOnly && TakeLivesFromInventory()) return;
   if (HasUnlimitedLives()) return;
   const bool haveLivesRecharged = AddRechargedLives();
-  if (haveLivesRecharged) SendLivesToBackend();  // `calculateLocalOnly` only says where the number comes from
+  if (haveLivesRecharged) SendLivesToBackend();
+}
+
+/// Sets `Lives` to the backend's number, which the inventory contains. Returns false, and changes nothing, if
+/// that is unknown or out of date.
+bool LivesService::TakeLivesFromInventory() {
+  const int backendsLives = InventoryService::Instance().GetCurrencyAmount(CurrencyCode);  // -1 if unknown
+  // While a PlayFabSetLivesAction is queued, the backend doesn't know the newest number yet.
+  if (backendsLives < 0 || IsSetLivesActionQueued()) return false;
+  SetLives(backendsLives, {.skipPlayFabUpdate = true, .calculateNextLifeGainThroughInventory = true});
+  return true;
 }
 
 /// Adds the recharged lives locally, and returns whether there were any. Returns false until the number of

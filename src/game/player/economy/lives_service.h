@@ -50,7 +50,7 @@ class LivesService : public Vexo::Singleton<LivesService> {
   void SetLives(int amount) { SetLives(amount, SetOptions{}); }
   void SetLives(int amount, SetOptions options);
   /// Sets `Lives` to the number in the inventory. With `calculateLocalOnly`, or if the inventory's number is
-  /// out of date, only adds the lives that have recharged.
+  /// out of date, adds the lives that have recharged instead, and sends the new number to the backend.
   void RecalculateLives(bool calculateLocalOnly);
 
   /// Shows the time until the next life, and adds the lives that have recharged. Call it in every frame of a
@@ -73,6 +73,7 @@ class LivesService : public Vexo::Singleton<LivesService> {
   void RestoreLives(const vo::CurrencyVO& cached);
   void OnInventoryCacheToDisk();
   void ApplicationPause(bool pause);
+  bool TakeLivesFromInventory();
   bool AddRechargedLives();
   void SetNextLifeGain(int newLives, bool useBackendsCountdown);
   void SetLivesKeepingChangeTime(int amount);

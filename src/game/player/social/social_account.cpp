@@ -47,6 +47,16 @@ void ConnectToFacebook(const SocialAccount::Token& token) {
   UserService::Instance().UpdateFacebookToken(token);
 }
 
+/// Deletes the old account's data from this device, which then belongs to the new account.
+void ReplaceOldAccount(const std::string& newDeviceId) {
+  UserService& user = UserService::Instance();
+  user.ForgetOldAccount(newDeviceId);
+  // ForgetOldAccount keeps these three.
+  user.softNotificationOptIn = SoftNotificationOptIn::notYetAsked;
+  user.Coins.Set(0);
+  user.Gems.Set(0);
+}
+
 /// Saves the new account's record, and tells the support chat who plays now.
 void SaveAndAnnounceNewAccount() {
   UserService& user = UserService::Instance();
@@ -177,7 +187,7 @@ void SocialAccount::HandlePlayfabAccountAlreadyLinkedToDifferentFacebookAccount(
 void SocialAccount::SwitchToLinkedAccount(const Token& token, const Action& afterLinking,
                                           const Action& onAccountNotFound) {
   const auto replaceAccount = [token] {
-    UserService::Instance().ForgetAccount();
+    UserService::Instance().ForgetOldAccount();
     ConnectToFacebook(token);
     UserService::Instance().PlayFabFacebookId = token.userId;
   };
@@ -200,26 +210,22 @@ void SocialAccount::SwitchToLinkedAccount(const Token& token, const Action& afte
 /// Creates a new backend account with a new device id, and links the Facebook account to it.
 void SocialAccount::SwitchToNewAccount(const Token& token, const Action& afterLinking) {
   const std::string newDeviceId = StringHelper::GenerateRandomAlphaNumericStringOfLength(deviceIdLength);
-  const auto replaceAccount = [newDeviceId] {
-    UserService& user = UserService::Instance();
-    user.ForgetAccount(newDeviceId);  // also sets the device id
-    // ForgetAccount keeps these three.
-    user.softNotificationOptIn = SoftNotificationOptIn::notYetAsked;
-    user.Coins.Set(0);
-    user.Gems.Set(0);
-  };
-  const auto showNewAccount = [=, this](const BackendService::CombinedInfo&) {
-    SaveAndAnnounceNewAccount();
-    if (IsStartScreenShowing())
-      switchSpinner = {};  // uncovers the start screen
-    else
-      ShowNewIsland();
-    ConnectToFacebook(token);  // on this device
-    // Link the two accounts on the backend. Don't set PlayFabFacebookId yet, as this can still fail. After a
-    // success, FinishLinking sets it.
-    LinkFacebookAccount(token, afterLinking, LoadingScreen::HoldSpinner(linkTimeout));
-  };
-  SwitchAccount({.deviceId = newDeviceId, .onLoggedIn = replaceAccount, .onImported = showNewAccount});
+  SwitchAccount({.deviceId = newDeviceId,
+                 .onLoggedIn = [newDeviceId] { ReplaceOldAccount(newDeviceId); },
+                 .onImported = [=, this](const auto&) { StartNewAccount(token, afterLinking); }});
+}
+
+/// Called when the new account was created and loaded. Shows it, and links it to the Facebook account.
+void SocialAccount::StartNewAccount(const Token& token, const Action& afterLinking) {
+  SaveAndAnnounceNewAccount();
+  if (IsStartScreenShowing())
+    switchSpinner = {};  // uncovers the start screen
+  else
+    ShowNewIsland();
+  ConnectToFacebook(token);  // on this device
+  // Link the two accounts on the backend. Don't set PlayFabFacebookId yet, as this can still fail. After a
+  // success, FinishLinking sets it.
+  LinkFacebookAccount(token, afterLinking, LoadingScreen::HoldSpinner(linkTimeout));
 }
 
 /// Loads the new account's island behind the loading screen.
@@ -231,15 +237,18 @@ void SocialAccount::ShowNewIsland() {
 /// Covers the game, and switches to the other account when all changes of the old one are uploaded.
 void SocialAccount::SwitchAccount(BackendService::AccountSwitch accountSwitch) {
   switchSpinner = LoadingScreen::HoldSpinner(switchTimeout, /*onTimeout=*/{}, /*coversGame=*/true);
-  accountSwitch.onFailed = [this] {
-    // The loading screen replaces the spinner that covers the game, and then fades out.
-    LoadingScreen::Show([this] {
-      switchSpinner = {};
-      ShowError();
-    });
-  };
+  accountSwitch.onFailed = [this] { EndFailedSwitch(); };
   UserService::Instance().SaveUserData();
   ServiceLocator::GetRoutineService()->StartRoutine(SwitchWhenQueueIsEmpty(std::move(accountSwitch)));
+}
+
+/// Uncovers the game again, and shows an error. The player still has the old account.
+void SocialAccount::EndFailedSwitch() {
+  // The spinner has covered the game until now. Remove it behind the loading screen, which then fades out.
+  LoadingScreen::Show([this] {
+    switchSpinner = {};
+    ShowError();
+  });
 }
 
 /// Waits until the backend has all changes of the old account. Otherwise, they would be missing if the player

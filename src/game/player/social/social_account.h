@@ -51,8 +51,10 @@ class SocialAccount : public Vexo::Singleton<SocialAccount> {
   void SwitchToLinkedAccount(const Token& token, const Action& afterLinking,
                              const Action& onAccountNotFound = {});
   void SwitchToNewAccount(const Token& token, const Action& afterLinking);
+  void StartNewAccount(const Token& token, const Action& afterLinking);
   void ShowNewIsland();
   void SwitchAccount(BackendService::AccountSwitch accountSwitch);
+  void EndFailedSwitch();
   Engine::Routine SwitchWhenQueueIsEmpty(BackendService::AccountSwitch accountSwitch);
   bool IsStartScreenShowing() const { return screens && screens->IsStartScreenShowing(); }
 

@@ -275,17 +275,16 @@ void InAppPurchaseService::OnPurchaseFailed(const std::string& productId, Platfo
 }
 
 /// Shows no message, as the player has cancelled the purchase.
-void InAppPurchaseService::PurchaseCancelled(const InAppPurchase& purchase) {
-  ClearPurchase();  // only ends the player's waiting: the purchase is still pending
+void InAppPurchaseService::PurchaseCancelled(InAppPurchase& purchase) {
+  StopWaitingFor(purchase);
   RemoveFromPending(purchase);
   OnPurchaseFailedEvent.CallListeners();
 }
 
 /// A paid purchase stays pending until the backend has granted it.
 void InAppPurchaseService::PurchaseFailed(InAppPurchase& purchase) {
-  ClearPurchase();  // only ends the player's waiting: the purchase is still pending
+  StopWaitingFor(purchase);
   if (purchase.IsPaid()) {
-    purchase.playerIsWaiting = false;
     ShowStoreNotice(Bank::DelayedPurchaseHeader(), Bank::DelayedPurchaseMessage());
   } else {
     RemoveFromPending(purchase);
@@ -300,7 +299,14 @@ void InAppPurchaseService::ShowFailure() {
   OnShowPurchaseStatus.CallListeners(ignoredItem, /*success=*/false);
 }
 
-/// Ends the player's waiting. Despite the name, the purchase itself may still be pending.
+/// Lets the player go on playing. The purchase is still pending.
+void InAppPurchaseService::StopWaitingFor(InAppPurchase& purchase) {
+  purchase.playerIsWaiting = false;
+  ClearPurchase();
+}
+
+/// Removes the spinner, and the listeners that wait for the purchase. Despite the name, the purchase may
+/// still be pending.
 void InAppPurchaseService::ClearPurchase() {
   HideSpinner();
   OnPurchaseSuccessful.Clear();

@@ -79,8 +79,9 @@ class InAppPurchaseService : public Vexo::Singleton<InAppPurchaseService>, publi
   void ShowSpinnerUntilTimeout();
   Engine::Routine WaitForTimeout();
   void PurchaseFailed(InAppPurchase& purchase);
-  void PurchaseCancelled(const InAppPurchase& purchase);
+  void PurchaseCancelled(InAppPurchase& purchase);
   void ShowFailure();
+  void StopWaitingFor(InAppPurchase& purchase);
   void ClearPurchase();
   void HideSpinner();
 

@@ -163,7 +163,7 @@ void UserService::OnResetPlayerProgress() {
   SaveUserData();  // otherwise the next login would restore the old progress
 }
 
-void UserService::ForgetAccount(std::string newDeviceId) {
+void UserService::ForgetOldAccount(std::string newDeviceId) {
   // Begin a transaction: the files change only when WriteUserData commits it.
   if (!accountChange) accountChange.emplace();
   ForgetRecord();

@@ -53,7 +53,7 @@ class UserService : public Vexo::Singleton<UserService>, public UserData {
   /// Reads the player's files. Call it after InventoryService::Initialize. Only the first call counts.
   void Initialize();
   bool IsUserServiceInitialized() const { return isUserServiceInitDone; }
-  /// True from ForgetAccount until the new account's record is saved.
+  /// True from ForgetOldAccount until the new account's record is saved.
   bool IsChangingAccount() const { return accountChange.has_value(); }
   void RegisterOnApplicationEvents();
   /// Assigns the pets to their islands, now and after each change of the inventory. Call it after the islands
@@ -71,7 +71,7 @@ class UserService : public Vexo::Singleton<UserService>, public UserData {
   /// actions of the old account must have been sent. The files change all together, when the new account's
   /// record is saved. So if the game is killed, the files of the two accounts never mix. If `newDeviceId` is
   /// empty, creates a new id.
-  void ForgetAccount(std::string newDeviceId = {});
+  void ForgetOldAccount(std::string newDeviceId = {});
   /// Resets the player's record, inventory, tutorials and island upgrades.
   void OnResetPlayerProgress();
 
@@ -292,6 +292,7 @@ class UserService : public Vexo::Singleton<UserService>, public UserData {
   void ImportIslandUpgrades(const CombinedInfo& info, bool compareScores);
   void ImportOnlineData(const std::string& json, bool forcePlayfabDataCopy);
   bool IsAtLeastAsNewAsRecord(std::int64_t savedAt) const;
+  bool MayHaveChangedSinceSave() const;
   void InitializeAds();
 
   void AssignPetsToIslands(bool upload);

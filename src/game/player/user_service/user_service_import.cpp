@@ -257,13 +257,18 @@ void UserService::ImportOnlineData(const std::string& json, bool forcePlayfabDat
 /// Whether the backend's copy, which was saved at this time, contains everything that the player's record
 /// does.
 bool UserService::IsAtLeastAsNewAsRecord(std::int64_t savedAt) const {
+  // Before the first save of this session, the record is as old as the save file that the game has read.
   const std::int64_t recordSavedAt = lastSavedAt.value_or(SavedAtDisk);
-  if (savedAt != recordSavedAt) return savedAt > recordSavedAt;
-  // Both come from the same save. The player may have changed the record since then, unless the game is still
-  // loading and hasn't saved yet.
+  const bool isSameSave = savedAt == recordSavedAt;
+  return isSameSave ? !MayHaveChangedSinceSave() : savedAt > recordSavedAt;
+}
+
+/// Whether the player may have changed the record since it was last saved. That is impossible while the game
+/// is loading and hasn't saved yet.
+bool UserService::MayHaveChangedSinceSave() const {
   const auto* backend = ServiceLocator::GetBackendService();
   const bool isLoading = !backend || !backend->HasFinishedLoading();
-  return isLoading && !lastSavedAt;
+  return !isLoading || lastSavedAt.has_value();
 }
 
 /// Loads messages, inventory and balances from the backend's answer.

@@ -58,6 +58,31 @@ int IslandIndexFromOldId(const UserService::ItemVO& pet) {
   return found == oldIslandIds.end() ? noIsland : static_cast<int>(found - oldIslandIds.begin());
 }
 
+bool HasRoomForPet(int islandIndex) {
+  const IslandData* island = IslandAt(islandIndex);
+  return island && island->CurrentlyFreeSpawnPoints() > 0;
+}
+
+/// The island where an old version of the game has put the pet. Returns noIsland if there is none, or if the
+/// pet can't stay there.
+int OldIslandWithRoom(const UserService::ItemVO& pet) {
+  if (ReadIslandNumber(pet, islandIndexKey)) return noIsland;  // old versions didn't store an index
+  const int island = IslandIndexFromOldId(pet);
+  const bool canStay = IslandUpgradeService::Instance().IsIslandUnlocked(island) && HasRoomForPet(island);
+  return canStay ? island : noIsland;
+}
+
+/// Stores the island's index in the pet's custom data. With `upload`, also sends this data to the backend.
+void StoreIslandIndex(UserService::ItemVO& pet, int islandIndex, bool upload) {
+  const bool hasChanged = ReadIslandNumber(pet, islandIndexKey) != islandIndex;
+  Vexo::SetValue(pet.InstanceCustomData, islandIndexKey, std::to_string(islandIndex));
+  // Don't upload an unchanged index: for a pet without an island, this function runs at every update of the
+  // inventory.
+  if (upload && hasChanged)
+    ActionService::Instance().ExecuteImmediate(ActionFactory::CreateActionForVO(
+        PlayFabSetCustomItemDataVO{pet.ItemInstanceId, pet.InstanceCustomData}));
+}
+
 /// The highest unlocked island, or noIsland.
 int ActiveIslandIndex() {
   const auto* active = IslandUpgradeService::Instance().GetActiveIslandUpgradeUserData();
@@ -83,10 +108,7 @@ int UserService::GetIslandIndexForPet() const {
   return noIsland;
 }
 
-bool UserService::HasIslandFreeSpawnPoints(int islandIndex) const {
-  const IslandData* island = IslandAt(islandIndex);
-  return island && island->CurrentlyFreeSpawnPoints() > 0;
-}
+bool UserService::HasIslandFreeSpawnPoints(int islandIndex) const { return HasRoomForPet(islandIndex); }
 
 IslandData* UserService::GetActiveIsland() const { return IslandAt(ActiveIslandIndex()); }
 IslandData* UserService::GetIslandBeforeCurrent() const { return IslandAt(ActiveIslandIndex() - 1); }
@@ -124,23 +146,15 @@ void UserService::CheckItemBeforeAddingToInventory(ItemVO& item, bool upload) {
     AssignPetToIslandOnline(item, GetIslandIndexForPet(), upload);
 }
 
-/// Lets the pet live on the island, and stores the island's index in the pet's custom data. With `upload`,
-/// also sends this data to the backend. But if an old version of the game has put the pet on an island that
-/// still has room, the pet stays there.
+/// Lets the pet live on the island. With `upload`, also tells the backend. But if an old version of the game
+/// has put the pet on an island that still has room, the pet stays there.
 void UserService::AssignPetToIslandOnline(ItemVO& item, int islandIndex, bool upload) {
   if (!item.IsPet() || item.ItemInstanceId.empty()) return;
-  const std::optional<int> storedIndex = ReadIslandNumber(item, islandIndexKey);
-  const int oldIsland = storedIndex ? noIsland : IslandIndexFromOldId(item);  // noIsland for a new pet, too
-  const bool staysOnOldIsland =
-      IslandUpgradeService::Instance().IsIslandUnlocked(oldIsland) && HasIslandFreeSpawnPoints(oldIsland);
-  const int newIndex = staysOnOldIsland ? oldIsland : islandIndex;
-  Vexo::SetValue(item.InstanceCustomData, islandIndexKey, std::to_string(newIndex));
-  const bool isBackendOutdated = upload || staysOnOldIsland;  // the backend only has the old island's id
-  // Don't upload an unchanged index: for a pet without an island, this function runs at every update of the
-  // inventory.
-  if (isBackendOutdated && newIndex != storedIndex)
-    ActionService::Instance().ExecuteImmediate(ActionFactory::CreateActionForVO(
-        PlayFabSetCustomItemDataVO{item.ItemInstanceId, item.InstanceCustomData}));
+  const int oldIsland = OldIslandWithRoom(item);
+  if (oldIsland != noIsland)
+    StoreIslandIndex(item, oldIsland, /*upload=*/true);  // the backend can't know the index yet
+  else
+    StoreIslandIndex(item, islandIndex, upload);
   AssignPetToIslandLocal(item);
 }
 

@@ -77,10 +77,12 @@ bool UserService::WriteUserData(bool onlySaveOffline) {
   // Write the queue file first. Otherwise, if the game were killed in between, the other files could contain
   // changes that never reach the backend.
   if (holdsAccountProgress && !onlySaveOffline) QueueUpload(savedAt, tutorials);
-  ActionService::Instance().SaveChanges();
+  ActionService::Instance().SaveQueueFile();
   const bool isSaveFileWritten = WriteFiles(savedAt, tutorials);
   if (holdsAccountProgress) lastSavedAt = savedAt;
-  CommitAccountChange();
+  // During a change of account, these files are only in memory so far. When the new account has completely
+  // loaded, this writes them to the disk.
+  if (accountChange) CommitAccountChange();
   return isSaveFileWritten;
 }
 
@@ -99,11 +101,10 @@ bool UserService::WriteFiles(std::int64_t savedAt, const Vexo::FTUE::FTUEStepSav
   return isSaveFileWritten;
 }
 
-/// After the player has changed to another account, files are only written to memory (`accountChange` is a
-/// transaction). When the new account's inventory has been loaded, too, the new files replace the old
-/// account's files on the disk, all at once.
+/// Replaces the old account's files on the disk by those of the new account, which are still in memory
+/// (`accountChange` is a transaction). Does nothing until the new account's inventory has been loaded, too.
 void UserService::CommitAccountChange() {
-  if (!accountChange || !isCompletelyLoaded) return;
+  if (!isCompletelyLoaded) return;
   const bool isCommitted = accountChange->Commit();
   if (isCommitted) accountChange.reset();  // otherwise, the next save tries again
 }

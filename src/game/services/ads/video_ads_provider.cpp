@@ -33,8 +33,10 @@ void VideoAdsProvider::ShowResultCallback(Platform::AdResult result) {
   const AdId closedAd = CurrentlyPlayingAdId();
   const bool ranToItsEnd = result == Platform::AdResult::Finished;
   const bool wasSkipped = result == Platform::AdResult::Skipped;
-  EndShowing(/*watched=*/ranToItsEnd || wasSkipped);  // calls OnAdFinished if the ad was watched
-  // Some screens only reward an ad that ran to its end. For them, a skipped ad has failed.
+  // Calls OnAdFinished if the ad was watched. Screens that listen to it also reward a skipped ad.
+  EndShowing(/*watched=*/ranToItsEnd || wasSkipped);
+  // Other screens only reward a whole ad. They listen to these two lists, where a skipped ad counts as
+  // failed.
   if (ranToItsEnd)
     OnAdClosed.CallListeners(closedAd);
   else

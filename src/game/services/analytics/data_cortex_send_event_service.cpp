@@ -98,12 +98,14 @@ void Sender::ReadQueue() {
   using ReadResult = QIV::Backend::CacheFile::ReadResult;
   dcModel.emplace();
   const bool fileExists = Engine::Files::Exists(queueFile.Path());
-  // If ParseQueue throws, Read reports that the file is damaged.
   const ReadResult result = queueFile.Read([this](std::string_view json) { dcModel = ParseQueue(json); });
-  if (result == ReadResult::Loaded) return CompleteOldEvents();
-  // Read doesn't report a file that it can't even decode.
-  if (fileExists && result != ReadResult::Damaged)
-    ReportQueueFile("loadDataCortexModelFromJson load", "Unable to Read file from disk");
+  switch (result) {
+    case ReadResult::Loaded: return CompleteOldEvents();
+    case ReadResult::Damaged: break;  // Read has already reported this
+    case ReadResult::Nothing:         // the file is missing, or can't even be decoded
+      if (fileExists) ReportQueueFile("loadDataCortexModelFromJson load", "Unable to Read file from disk");
+      break;
+  }
   Save();  // writes the empty queue
 }
 

@@ -21,30 +21,33 @@ struct TriggerTable {
 };
 
 /// Whether the player has already reached the milestone with this id.
-bool WasReported(const std::string& id) {
+bool WasReached(const std::string& id) {
   const auto& reportedIds = UserService::Instance().FinishedEventTriggers;
   return std::ranges::find(reportedIds, id) != reportedIds.end();
 }
 
-/// Reports the milestone, and remembers that in the player's record. `revenue` is the price of a purchase.
-void ReportMilestone(const EventTriggerData& row, const Revenue& revenue) {
-  if (!WasReported(row.id)) {  // some milestones are reported each time, but stored only once
-    UserService::Instance().FinishedEventTriggers.push_back(row.id);
-    UserService::Instance().SaveUserData({.deferred = true});
-  }
-  const bool includesRevenue = row.boolCondition;
-  if (row.target == EventTriggerTarget::Adjust)
-    Platform::Provided<Platform::IAttribution>::Get().Track(
-        {.token = row.targetMetaData, .revenue = includesRevenue ? revenue : Revenue()});
+/// Remembers in the player's record that the player has reached the milestone.
+void StoreAsReached(const std::string& id) {
+  UserService::Instance().FinishedEventTriggers.push_back(id);
+  UserService::Instance().SaveUserData({.deferred = true});
 }
 
-/// Reports all milestones that the player reaches with this event. `value` is the number of the level, island
-/// or ad.
-void ReportReachedMilestones(EventTriggerEnum trigger, int value, const Revenue& revenue) {
+/// Stores the milestone in the player's record, and reports it if its target is the attribution service
+/// Adjust. `revenue` is the price of a purchase.
+void CompleteMilestone(const EventTriggerData& row, const Revenue& revenue) {
+  if (!WasReached(row.id)) StoreAsReached(row.id);  // players can reach some milestones several times
+  if (row.target != EventTriggerTarget::Adjust) return;
+  Platform::Provided<Platform::IAttribution>::Get().Track(
+      {.token = row.targetMetaData, .revenue = row.IncludesRevenue() ? revenue : Revenue()});
+}
+
+/// Completes all milestones that the player reaches with this event. `value` is the number of the level,
+/// island or ad.
+void CompleteReachedMilestones(EventTriggerEnum trigger, int value, const Revenue& revenue) {
   const auto& table = Engine::State::Get<TriggerTable>().rows;
   if (!table) return;
   for (const EventTriggerData& row : table->Data())
-    if (row.trigger == trigger && row.CheckCompletion(value)) ReportMilestone(row, revenue);
+    if (row.trigger == trigger && row.CheckCompletion(value)) CompleteMilestone(row, revenue);
 }
 }  // namespace
 
@@ -54,7 +57,7 @@ void EventTriggerData::Describe(Engine::Description<EventTriggerData>& d) {
            &D::targetMetaData>();
 }
 
-bool EventTriggerData::IsFinished() const { return !multiple && WasReported(id); }
+bool EventTriggerData::IsFinished() const { return !multiple && WasReached(id); }
 
 std::string EventTriggerData::ToString() const {
   const auto toText = [](bool value) { return value ? "True" : "False"; };
@@ -70,7 +73,7 @@ void EventTrigger::Initialize() {
 
 /// Reports all milestones that the player reaches with this event.
 void EventTrigger::CheckEventTrigger(EventTriggerEnum trigger, int intCondition) {
-  ReportReachedMilestones(trigger, intCondition, /*revenue=*/{});
+  CompleteReachedMilestones(trigger, intCondition, /*revenue=*/{});
 }
 
 void EventTrigger::LevelFinished(int levelIndex) {
@@ -89,7 +92,7 @@ void EventTrigger::SocialShare(EventTriggerEnum shareType) {
 void EventTrigger::InAppPurchase(double price, std::string_view currency) {
   Revenue revenue;
   if (price >= 0 && !currency.empty()) revenue = {price, std::string(currency)};
-  ReportReachedMilestones(EventTriggerEnum::InAppPurchase, EventTriggerData::noCondition, revenue);
+  CompleteReachedMilestones(EventTriggerEnum::InAppPurchase, EventTriggerData::noCondition, revenue);
 }
 
 void EventTrigger::AdWatch(AdId adId) {

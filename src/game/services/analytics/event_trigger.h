@@ -43,6 +43,7 @@ struct EventTriggerData {
   bool CheckCompletion(int value) const {
     return !IsFinished() && (intCondition == noCondition || intCondition == value);
   }
+  bool IncludesRevenue() const { return boolCondition; }
   std::string ToString() const;
 
   std::string id;

@@ -23,7 +23,7 @@ void FillParent(Engine::SceneObject& object) {
 
 void AnimParameterSetter::Describe(Engine::Description<AnimParameterSetter>& d) {
   using A = AnimParameterSetter;
-  // Setting the field CreateHolderForAnim lets the next update call the operation CreateHolderForAnimation.
+  // CreateHolderForAnim is a switch. If content sets it, the next update calls CreateHolderForAnimation.
   d.Base<SceneBehaviour>()
       .FieldsFromSameObject<&A::animator>()
       .Fields<&A::parameterName, &A::value, &A::hasRestartFeature, &A::CreateHolderForAnim, &A::onAnimEnded,

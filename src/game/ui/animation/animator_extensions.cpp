@@ -14,6 +14,18 @@ const Engine::Machine::Parameter* FindParameter(const Animator& animator, std::s
   return nullptr;
 }
 
+/// Whether the clip has reached `time`, or has stopped before that.
+bool HasReachedTime(const Engine::Skeleton::ClipState& clip, float time) {
+  return !clip.enabled || clip.normalisedTime >= time || clip.weight == 0 || clip.speed == 0;
+}
+
+/// Whether the clip has faded to `weight`. Clips fade out to weights below 0.5, and in to higher ones.
+bool HasReachedWeight(const Engine::Skeleton::ClipState& clip, float weight) {
+  const bool fadesOut = weight < 0.5f;
+  const float finalWeight = std::clamp(weight, 0.f, 1.f);
+  return fadesOut ? clip.weight <= finalWeight : clip.weight >= finalWeight;
+}
+
 /// An animator accepts parameters only once it is ready.
 struct WhenReady {
   static Engine::Routine Fire(Engine::Ref<Animator> animator, std::string name) {
@@ -39,11 +51,8 @@ bool WaitForAnimation::operator()() const {
   const auto* player = figure ? figure->Get<Engine::Skeleton>() : nullptr;
   if (!player) return true;  // the figure was destroyed, or has no Skeleton
   const auto clip = player->State(name);
-  if (weight == noWeight)  // the clip must have reached `time`, or have stopped before that
-    return !clip.enabled || clip.normalisedTime >= time || clip.weight == 0 || clip.speed == 0;
-  const float finalWeight = std::clamp(weight, 0.f, 1.f);
-  const bool fadesOut = weight < 0.5f;  // clips fade out to low weights, and in to high ones
-  return fadesOut ? clip.weight <= finalWeight : clip.weight >= finalWeight;
+  const bool waitsForTime = weight == noWeight;
+  return waitsForTime ? HasReachedTime(clip, time) : HasReachedWeight(clip, weight);
 }
 
 namespace AnimatorExtensions {

@@ -39,22 +39,25 @@ void PoolItemAnimationTrigger::SetupEvents() {
 void PoolItemAnimationTrigger::Despawned() {
   animator->SetupPose();
   animator->Clear();
-  StopRoutine(currentlyScheduledIdle);
+  StopCurrentClip();
+}
+
+/// Plays the clip, and returns the routine that ends with it.
+Engine::RoutineHandle PoolItemAnimationTrigger::PlayOnce(const AnimationSettings& clip) {
+  // Despite its name, the field also holds clips that play only once, so that StopCurrentClip can stop them.
+  currentlyScheduledIdle = StartRoutine(PlayOffsetAnimation(clip.name, clip.offset, clip.speed));
+  return currentlyScheduledIdle;
 }
 
 // Plays the clips that don't loop, one after another. Then repeats the last of those that loop.
 Engine::Routine PoolItemAnimationTrigger::ProcessAnimationQueue() {
-  StopRoutine(currentlyScheduledIdle);  // may still repeat a clip
+  StopCurrentClip();  // it may still be repeating
   const AnimationSettings* lastLoop = nullptr;
-  for (auto& settings : animationsPlayedOnSpawn) {
-    if (settings.loop) {
-      lastLoop = &settings;
-      continue;
-    }
-    // Despite its name, this also holds a clip that plays once, so that Despawned can stop it.
-    currentlyScheduledIdle =
-        StartRoutine(PlayOffsetAnimation(settings.name, settings.offset, settings.speed));
-    co_await Engine::Ended(currentlyScheduledIdle);
+  for (const AnimationSettings& clip : animationsPlayedOnSpawn) {
+    if (clip.loop)
+      lastLoop = &clip;
+    else
+      co_await Engine::Ended(PlayOnce(clip));
   }
   if (lastLoop)
     Repeat(lastLoop->name, lastLoop->speed, lastLoop->minTimeInBetweenLoops, lastLoop->maxTimeInBetweenLoops);

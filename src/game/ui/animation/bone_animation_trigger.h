@@ -62,6 +62,8 @@ class PoolItemAnimationTrigger : public BoneAnimationTrigger {
  private:
   void Spawned() { StartRoutine(ProcessAnimationQueue()); }
   void Despawned();
+  Engine::RoutineHandle PlayOnce(const AnimationSettings& clip);
+  void StopCurrentClip() { StopRoutine(currentlyScheduledIdle); }
   Engine::Routine ProcessAnimationQueue();
 
   Engine::Ref<Vexo::PoolSystem::IPoolItem> referencedPoolItem;

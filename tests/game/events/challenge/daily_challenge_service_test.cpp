@@ -595,7 +595,7 @@ TEST(DailyChallenge, BeginsForAnAccountThatHasReachedItsLevel) {
   info.UserInventory = {{.ItemId = "Pet7",
                          .ItemClass = std::string(QIV::Backend::BackendSettings::PlayFabPurchasablePet),
                          .ItemInstanceId = "p7"}};
-  game.User().ForgetAccount();
+  game.User().ForgetOldAccount();
   game.User().ImportPlayFabUserData(info, /*forcePlayfabDataCopy=*/true, /*processUserData=*/true);
   game.User().OnInventoryResult(info);
   EXPECT_TRUE(game.Service().IsAbleToPlay());

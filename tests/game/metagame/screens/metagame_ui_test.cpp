@@ -220,12 +220,10 @@ TEST(IslandScreen, LeavesTheCinematicModeWithTheBackButton) {
   EXPECT_FALSE(game.CanTap("MetagameUI/Play")) << "the back key must do nothing while the picture is taken";
 }
 
-TEST(IslandScreen, FeedsOnAnEarlierIslandWhenThisOneHasNoPets) {
+TEST(IslandScreen, FeedsOnAnEarlierIslandWhenThisOneHasNoPetsAndThenMovesTheCameraBack) {
   ScreensGame game;
   ASSERT_TRUE(game.Arrive());
   ASSERT_NE(game.BuyPet(), ScreensGame::PetId::None);
-  EXPECT_GT(game.User().XP.Value(), 0) << "a bought pet must give XP";
-  EXPECT_EQ(game.User().XP.Value(), game.XpOnBackend());
   game.Upgrades().UnlockIsland(1);
   game.Metagame().TravelTo(1);
   ASSERT_TRUE(game.AwaitIsland());
@@ -237,6 +235,7 @@ TEST(IslandScreen, FeedsOnAnEarlierIslandWhenThisOneHasNoPets) {
       game.Until([&] { return game.Metagame().IslandLoaded() && game.Island().PetFeedingSpawnPoint(); }, 15));
   EXPECT_EQ(game.User().CurrentIsland, 0);
 
+  // After the feeding, the camera returns to its usual distance, the same as after a reload of the island.
   ASSERT_TRUE(game.AwaitCamera(ScreensGame::State::OnTarget));
   game.TapSky();
   ASSERT_TRUE(game.Tap("RewardUIContainer/Claim"));

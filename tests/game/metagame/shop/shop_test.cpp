@@ -68,7 +68,7 @@ class Shop : public testing::Test, public IslandGame {
     return Until([] { return !Vexo::LoadingScreen::IsSpinnerActive(); });
   }
   /// The second tap comes two frames after the first.
-  void TapTwice(std::string_view name) {
+  void DoubleTap(std::string_view name) {
     ASSERT_TRUE(Until([&] { return CanTap(name); }, 10));
     Play(0.2);
     const Engine::Vec2 pixel = Engine::TapTargets::Find(name)->pixel;
@@ -134,7 +134,7 @@ class Shop : public testing::Test, public IslandGame {
     User().AddCoins(static_cast<int>(pet.cost.price));
     Screen<PetListUI>().Show(Game(), PetListUI::firstSection);
     CutOffBackend();
-    TapTwice(pet.item.ItemId + "/Buy");
+    DoubleTap(pet.item.ItemId + "/Buy");
     ASSERT_TRUE(AwaitEndOfSpinner());
     ASSERT_TRUE(Tap("MetagameUI/Play"));
     ASSERT_TRUE(OnTop<Gameplay::UI::PreGameUI>(3));
@@ -144,7 +144,7 @@ class Shop : public testing::Test, public IslandGame {
   void BuyDespite(const std::function<void()>& mishap, const std::string& button) {
     ASSERT_TRUE(EmptyQueue());
     mishap();
-    TapTwice(button);
+    DoubleTap(button);
     ASSERT_TRUE(AwaitEndOfSpinner());
     const bool isAnswered = Queue().ActionQueueCount() == 0;
     if (!isAnswered) Tap(button, 1);
@@ -173,8 +173,9 @@ class Shop : public testing::Test, public IslandGame {
     ServiceLocator::GetPetGraphicsPools()->Object().FindAllInSubtree(all, /*inactiveToo=*/true);
     return all.size();
   }
+  static constexpr const char* tutorialsSecondPet = "Pet51";
   void BuyTutorialsSecondPet() {
-    const auto& pet = *CatalogService::Instance().GetItem("Pet51");
+    const auto& pet = *CatalogService::Instance().GetItem(tutorialsSecondPet);
     User().AddCoins(static_cast<int>(User().GetItemPriceAndCurrency(pet).price));
     User().PurchasePet(pet, {}, {});
     ASSERT_TRUE(EmptyQueue());
@@ -250,7 +251,8 @@ TEST(ShopPrices, DiscountsAreRoundedToFivePercentAndHalvesToEven) {
 
 TEST_F(Shop, MissingCoinsCostWhatTheTableSays) {
   // Each row has an amount of coins and its price in gems. Between two rows the price is interpolated, and
-  // beyond the last row it goes on rising at the same rate. It is at least 1, and -1 if nothing is missing.
+  // beyond the last row it goes on rising at the same rate. Halves are rounded to the even number: both 1.5
+  // and 2.5 gems become 2. The price is at least 1, and -1 if nothing is missing.
   User().ConvertCoinsGemsTable = {.Table = {{0, 0}, {100, 10}, {1000, 50}, {10000, 300}}};
   for (const auto& [need, gems] :
        {std::pair(50, 5), {100, 10}, {101, 10}, {550, 30}, {20000, 578}, {5, 1}, {15, 2}, {25, 2}, {0, -1}})
@@ -278,7 +280,7 @@ TEST_F(Shop, CoinsAreBoughtOnceEvenIfTheAnswerIsLostOrLate) {
     ASSERT_TRUE(Tap("MetagameUI/Gems"));
     ASSERT_TRUE(OnTop<DiamondShopUI>());
     c.mishap();
-    TapTwice("Coins0/Buy");
+    DoubleTap("Coins0/Buy");
     ASSERT_TRUE(AwaitEndOfSpinner());
     if (CanTap("Coins0/Buy")) Tap("Coins0/Buy");  // the player tries again
     RestoreBackend();
@@ -314,7 +316,7 @@ TEST_F(Shop, ALatePurchaseOpensNoPopupOverTheNextScreen) {
     ASSERT_TRUE(Tap("MetagameUI/Gems"));
     ASSERT_TRUE(OnTop<DiamondShopUI>());
     BackendFaults().SetDelay(14);  // longer than the spinner waits
-    TapTwice(c.button);
+    DoubleTap(c.button);           // must buy only once
     ASSERT_TRUE(AwaitEndOfSpinner());
     ASSERT_TRUE(Tap("DiamondShopUI/Close"));
     ASSERT_TRUE(Tap("MetagameUI/Play"));
@@ -487,7 +489,7 @@ TEST_F(Shop, ARefusedPurchaseOpensANoticeCostsNothingAndMayBeTriedAgain) {
   ExpectBalances(coins, gems);
   EXPECT_TRUE(outcomes.empty());
 
-  TapTwice("PurchaseConfirmUI/Confirm");
+  DoubleTap("PurchaseConfirmUI/Confirm");
   ASSERT_TRUE(Until([] { return Screens().PopupCount() == 0; }));
   EXPECT_EQ(outcomes, std::vector{OutOfLivesUserActionEnum::PurchasedLives});
   ExpectBalances(coins, gems - Price("RefillLivesBundle"));
@@ -622,28 +624,31 @@ TEST_F(Shop, AcceptingAFriendsLifeWhenAllLivesAreBackSaysThatTheyAreFull) {
   EXPECT_TRUE(Tap("Full/Ok"));
 }
 
-TEST_F(Shop, APurchaseWithTooFewGemsContinuesOnceEnoughWereBought) {
+// Each purchase that the player can't pay opens the gem shop, which closes after one pack of gems.
+TEST_F(Shop, APurchaseWithTooFewGemsContinuesIfThePackThatIsBoughtThenSuffices) {
   const int gems = User().Gems;
   int purchasesAllowed = 0;
+  const auto tryPurchase = [&](int missingGems) {
+    PurchaseFlow::CheckCurrencyPurchase(ItemType::Diamonds,
+                                        static_cast<unsigned>(User().Gems.Value() + missingGems),
+                                        [&] { ++purchasesAllowed; });
+  };
   const auto buyFortyGems = [&] {
     EmbeddedStore::SetNextOutcome(EmbeddedStore::Outcome::Paid);
-    TapTwice("Gems1/Buy");
+    DoubleTap("Gems1/Buy");
     ASSERT_TRUE(Tap("PurchaseStatusUI/Ok"));
     Play(0.5);
   };
-  // For each purchase that the player can't pay, the gem shop opens. 70 gems are missing: two packs of 40.
-  PurchaseFlow::CheckCurrencyPurchase(ItemType::Diamonds, static_cast<unsigned>(gems + 70),
-                                      [&] { ++purchasesAllowed; });
+  tryPurchase(/*missingGems=*/70);
   buyFortyGems();
-  EXPECT_EQ(purchasesAllowed, 0) << "the purchase must wait until there are enough gems";
-  PurchaseFlow::CheckCurrencyPurchase(ItemType::Diamonds, static_cast<unsigned>(gems + 70),
-                                      [&] { ++purchasesAllowed; });
-  buyFortyGems();
-  EXPECT_EQ(purchasesAllowed, 1);
+  EXPECT_EQ(purchasesAllowed, 0) << "30 gems are still missing";
 
-  // Now 10 gems are missing, but the player closes the shop, and buys gems later.
-  PurchaseFlow::CheckCurrencyPurchase(ItemType::Diamonds, static_cast<unsigned>(gems + 90),
-                                      [&] { ++purchasesAllowed; });
+  tryPurchase(/*missingGems=*/30);
+  buyFortyGems();
+  EXPECT_EQ(purchasesAllowed, 1) << "only the second try may continue";
+
+  // The player closes the shop, and buys gems later.
+  tryPurchase(/*missingGems=*/10);
   ASSERT_TRUE(Tap("DiamondShopUI/Close"));
   ASSERT_TRUE(Tap("MetagameUI/Gems"));
   buyFortyGems();
@@ -655,7 +660,7 @@ TEST_F(Shop, FreeGemsComeOnceADay) {
   const int gems = User().Gems;
   for (int days = 1; days <= 2; ++days) {
     ASSERT_TRUE(Tap("MetagameUI/Gems"));
-    TapTwice("Gems0/Buy");
+    DoubleTap("Gems0/Buy");
     ASSERT_TRUE(Tap("Claim"));
     ASSERT_TRUE(OnTop<DiamondShopUI>());
     EXPECT_FALSE(CanTap("Gems0/Buy"));
@@ -665,7 +670,7 @@ TEST_F(Shop, FreeGemsComeOnceADay) {
     ASSERT_TRUE(Arrive());
   }
   ASSERT_TRUE(Tap("MetagameUI/Gems"));
-  TapTwice("Gems0/Buy");
+  DoubleTap("Gems0/Buy");
   ASSERT_TRUE(Tap("Claim"));
   ASSERT_TRUE(OnTop<DiamondShopUI>());
   std::chrono::milliseconds untilTomorrow{};
@@ -774,7 +779,7 @@ TEST_F(Shop, GemsPayOnceForTheMissingCoinsOfAPet) {
 
   // The game asks again for a lost answer. Neither this nor a double tap may cost more gems.
   BackendFaults().LoseNextAnswers(1);
-  TapTwice("ConvertCoinsUI/Confirm");
+  DoubleTap("ConvertCoinsUI/Confirm");
   ASSERT_TRUE(OnTop<PetStatsUI>(30));
   EXPECT_TRUE(User().InventoryContainsPet(PetId{20}));
   ExpectBalances(0, gems - ConvertCoinsUI::CalculateGemCosts(Price("Pet20") - ownedCoins));
@@ -783,6 +788,7 @@ TEST_F(Shop, GemsPayOnceForTheMissingCoinsOfAPet) {
 }
 
 TEST_F(Shop, APlayerWithoutTheTutorialsSecondPetCannotDeclineToPayGemsForMissingCoins) {
+  ASSERT_FALSE(InventoryService::Instance().ContainsItem(tutorialsSecondPet));
   User().ConsumeCoins(User().Coins);
   ASSERT_TRUE(EmptyQueue());
   ASSERT_TRUE(Tap("MetagameUI/PetShop"));
@@ -870,10 +876,11 @@ TEST_F(Shop, AFailureToSaveAPetsPictureIsReportedOnlyWhileItsScreenIsOpen) {
     Screen<PetStatsUI>().Show(PetId{20}, /*justUnlocked=*/true, PetListUI::firstSection);
     ASSERT_TRUE(Tap("PetStatsUI/Share"));
     Engine::Simulation::FillDisk(true);
-    Play(0.2);
+    Play(0.2);  // meanwhile, the game fails to write the picture
     Engine::Simulation::FillDisk(false);
     // Once in each run, a notice from outside the game's screens also says that the disk is full.
     Tap("Notice/ok", 1);
+    // The screen waits some seconds for the picture before it reports the failure.
     if (!stays) Screens().BackButtonPressed();
     const bool isReported{OnTop<ConfirmUI>()};
     EXPECT_EQ(isReported, stays);
@@ -981,7 +988,7 @@ TEST_F(Shop, AnOfferDisappearsOnceItIsBoughtAndItsPetArrives) {
   User().OnPromotionsUpdate.CallListeners();  // shows the offer's button
   ASSERT_TRUE(Tap("MetagameUI/StarterPack"));
   EmbeddedStore::SetNextOutcome(EmbeddedStore::Outcome::Paid);
-  TapTwice("PromotionUI/Buy");
+  DoubleTap("PromotionUI/Buy");
   ASSERT_TRUE(OnTop<UI::PurchaseStatusUI>());
   Play(1);
   ASSERT_TRUE(Tap("PurchaseStatusUI/Ok"));
@@ -1058,25 +1065,29 @@ TEST_F(Shop, AnExclusiveOfferSellsItsFallbackToAPlayerWhoHasItsPet) {
   EmbeddedStore::SetNextOutcome(EmbeddedStore::Outcome::Paid);
   ASSERT_TRUE(Until([] { return CanTap("PromotionUI/Buy"); }));
   EXPECT_EQ(TextAt(Screen<PromotionUI>(), "Panel/OldPrice"),
-            Backend::InAppPurchaseService::Instance().GetCurrencyString(offer.fallbackItemIdToOverride));
+            Backend::InAppPurchaseService::Instance().GetCurrencyString(offer.fallbackItemIdToOverride))
+      << "the crossed-out price must be that of the regular item which the fallback replaces";
   ASSERT_TRUE(Tap("PromotionUI/Buy"));
   ASSERT_TRUE(Tap("PurchaseStatusUI/Ok"));
   EXPECT_GT(CoinsOnBackend(), coins) << "the fallback must contain coins";
   EXPECT_FALSE(User().IsRunningPromotion(offer));
 }
 
+// A pet is shown large, with a small box beside it, or a small heart if the offer is for lives. An offer
+// without a pet shows a large chest or heart.
 TEST_F(Shop, AnOfferShowsAPictureOfWhatItContains) {
+  const char *withPet = "KingCrumbleOffer", *withoutPet = "CoinOffer";
   auto& screen = Screen<PromotionUI>();
   Engine::Destroy(screen.Object().Find("Panel/Window/Timer"));  // it can do without a countdown
   const struct {
     const char* item;
     Promotion kind;
     const char* picture;
-  } cases[] = {{"KingCrumbleOffer", Promotion::StarterPack, "Pet/Box"},
-               {"CoinOffer", Promotion::StarterPack, "Chest"},
-               {"KingCrumbleOffer", Promotion::CurrencyOffer, "Pet/Box"},
-               {"KingCrumbleOffer", Promotion::LivesOffer, "Pet/Heart"},
-               {"CoinOffer", Promotion::LivesOffer, "Lives"}};
+  } cases[] = {{withPet, Promotion::StarterPack, "Pet/Box"},
+               {withoutPet, Promotion::StarterPack, "Chest"},
+               {withPet, Promotion::CurrencyOffer, "Pet/Box"},
+               {withPet, Promotion::LivesOffer, "Pet/Heart"},
+               {withoutPet, Promotion::LivesOffer, "Lives"}};
   for (const auto& c : cases) {
     SCOPED_TRACE(std::string(c.item) + " as " + std::string(Engine::NamesOf<Promotion>::Name(c.kind)));
     PromotionBundleData offer;
@@ -1173,11 +1184,13 @@ TEST_F(Shop, APetIsBoughtOnceEvenIfTheAnswerIsLostOrLate) {
   for (const auto& [name, mishap] : mishaps) {
     SCOPED_TRACE(name);
     const auto pet = UI::PetOffer::For(*nextPet++);
-    const int coins = User().Coins;
+    const int coins = User().Coins, xp = User().XP;
     User().AddCoins(static_cast<int>(pet.cost.price));
     Screen<PetListUI>().Show(Game(), PetListUI::firstSection);
     BuyDespite(mishap, pet.item.ItemId + "/Buy");
     ExpectBalances(coins, User().Gems);
+    EXPECT_GT(User().XP.Value(), xp) << "a bought pet must give XP";
+    EXPECT_EQ(User().XP.Value(), XpOnBackend());
     EXPECT_EQ(std::ranges::count(FetchFromBackend().UserInventory, pet.item.ItemId,
                                  [](const auto& item) { return item.ItemId; }),
               1);

@@ -113,6 +113,7 @@ TEST(Tutorials, HoweverAStepEndsInputAndItsButtonWorkAgain) {
   }
 }
 
+// While an arrow points to a button, the button is disabled: a "CoverButton" over it takes the player's taps.
 TEST(Tutorials, AnArrowMovesToTheButtonThatTakesOverItsId) {
   using QIV::FTUE::ArrowID;
   constexpr Step step = Step::IntroductionToThePetShop1;
@@ -292,7 +293,7 @@ TEST(Tutorials, WhileOneFingerIsDownAnotherCannotTapPlayAndSkipTheNextLesson) {
 TEST(Tutorials, ALongPressClosesAHintOnTheIslandToo) {
   constexpr Step hint = Step::ContextualIntroToThePetList;
   TutorialGame game;
-  game.StartWithoutTutorialRecord(30);
+  game.StartWithoutTutorialRecord(/*level=*/30);
   ASSERT_TRUE(game.PlayUntilIslandIsAtRest());
   game.ShowAgain(hint);
   ASSERT_TRUE(game.Until([&] { return game.Shows(hint); }));
@@ -307,7 +308,7 @@ TEST(Tutorials, ATapAnywhereEndsAStepWhoseArrowPointsAtNoButton) {
   using QIV::FTUE::ArrowID;
   constexpr Step step = Step::PowerupIntroFireBallPowerupStep2Level18Toaster;
   TutorialGame game;
-  game.StartWithoutTutorialRecord(18);
+  game.StartWithoutTutorialRecord(/*level=*/18);
   const auto aimLine = [] {
     return TutorialGame::Tutorials().ArrowHolder(ArrowID::GameplayUIAimLineTutorial);
   };
@@ -334,26 +335,26 @@ TEST(Tutorials, ReportsAMilestoneOnlyOnceThePlayerHasReachedIt) {
   EXPECT_FALSE(isReported(LoadingScreenPassed));
 }
 
-TEST(Tutorials, ReportsTheMilestoneOfAHintWhenThePlayerClosesItNotWhenTheLevelIsWon) {
+TEST(Tutorials, ReportsTheMilestoneOfAHintAsSoonAsThePlayerHasClosedIt) {
   constexpr Step hint = Step::ContextualIntroToChargeBarFull;
   TutorialGame game;
   const auto isReported = [&] {
     return std::ranges::count(game.User().FiredDataCortexFTUEEvents,
                               QIV::FTUE::DataCortexFTUEEvent::ChargeBarFull) > 0;
   };
-  game.StartWithoutTutorialRecord(7);
+  game.StartWithoutTutorialRecord(/*level=*/7);
   ASSERT_TRUE(game.PlayUntilABubbleWasShot());
   game.ShowAgain(hint);
   ASSERT_TRUE(game.PlayUntilShown(hint));
   EXPECT_FALSE(isReported());
-  ASSERT_TRUE(game.PlayUntil([&] { return !game.Shows(hint); }));
-  EXPECT_TRUE(game.Until(isReported, 2));
+  ASSERT_TRUE(game.PlayUntil([&] { return !game.Shows(hint); }));  // the robot closes it with a tap
+  EXPECT_TRUE(game.Until(isReported, 2)) << "the report must not wait until the level is won";
 }
 
 TEST(Tutorials, APetsPowerUpIsArmedAfterThatOfTheLesson) {
   constexpr QIV::ItemType gift = QIV::ItemType::PowerUpRainbowBlast;
   TutorialGame game;
-  game.StartWithoutTutorialRecord(18);
+  game.StartWithoutTutorialRecord(/*level=*/18);
   ASSERT_TRUE(game.PlayUntilShown(Step::PowerupIntroFireBallPowerupStep2Level18Toaster));
   struct : Engine::Tracked {
     std::vector<QIV::ItemType> types;
@@ -365,14 +366,15 @@ TEST(Tutorials, APetsPowerUpIsArmedAfterThatOfTheLesson) {
   EXPECT_EQ(armed.types.front(), QIV::ItemType::PowerUpFireball) << "the lesson's fireball must come first";
 }
 
-TEST(Tutorials, AHintForTheIslandDoesNotHoldUpTheStepsOfALevel) {
+TEST(Tutorials, AHintForTheIslandLeavesTheQueueDuringALevelSoThatTheLevelsHintsCanFollow) {
   constexpr Step hint = Step::ContextualCollectionEventShopReward1;
   TutorialGame game;
-  game.StartWithoutTutorialRecord(30);
-  ASSERT_TRUE(game.PlayUntil([&] {
+  game.StartWithoutTutorialRecord(/*level=*/30);
+  const auto canShootAndNoHintIsQueued = [&] {
     return QIV::Debug::Sight::Level() && game.InputIsFree() && game.Level().LauncherOfLevel().AllowInput() &&
            game.Tutorials().CurrentAndNextContextuals().empty();
-  }));
+  };
+  ASSERT_TRUE(game.PlayUntil(canShootAndNoHintIsQueued));
   game.ShowAgain(hint);
   const auto isQueued = [&] {
     return std::ranges::count(game.Tutorials().CurrentAndNextContextuals(), hint) > 0;
@@ -387,7 +389,7 @@ TEST(Tutorials, TwoLinkedHintsBothComeAgainUnlessThePlayerHasReadBoth) {
   constexpr Step first = Step::ContextualCollectionEventShopReward1,
                  second = Step::ContextualCollectionEventShopReward2;
   TutorialGame game;
-  game.StartWithoutTutorialRecord(30);
+  game.StartWithoutTutorialRecord(/*level=*/30);
   for (const bool readsBoth : {false, true}) {
     SCOPED_TRACE(readsBoth ? "killed after the second hint" : "killed during the second hint");
     ASSERT_TRUE(game.PlayUntilIslandIsAtRest());
@@ -432,7 +434,7 @@ TEST(Tutorials, APlayerWithoutATutorialRecordBeginsWithTheLessonOfTheirLevel) {
 
 TEST(Tutorials, ATapOnAColourEndsTheHintAndChoosesThatColour) {
   TutorialGame game;
-  game.StartWithoutTutorialRecord(2);
+  game.StartWithoutTutorialRecord(/*level=*/2);
   ASSERT_TRUE(game.PlayUntilShown(Step::Contextual_CustomizationFirstColorChange));
   game.Play(1);
   EXPECT_FALSE(game.Tap("ColorPickerDialogView/Cancel")) << "the lesson must block Cancel";
@@ -446,7 +448,7 @@ TEST(Tutorials, ATapOnAColourEndsTheHintAndChoosesThatColour) {
 
 TEST(Tutorials, TheLessonAboutFreeGemsIsNotRepeatedOnceTheyAreClaimed) {
   TutorialGame game;
-  game.StartWithoutTutorialRecord(10);
+  game.StartWithoutTutorialRecord(/*level=*/10);
   ASSERT_TRUE(game.PlayUntilShown(Step::FTUEFreeDailyDiamonds1));
   const int gems = game.User().Gems;
   for (const Step step : {Step::FTUEFreeDailyDiamonds3, Step::FTUEFreeDailyDiamonds4})
@@ -537,7 +539,7 @@ TEST(Tutorials, APlayerWhoMissesALessonOfflineStillGetsTheLessonOfTheNextLevel) 
 TEST(Tutorials, TheLessonAboutFreeGemsWaitsForTheStoreWithoutBlockingThePlayer) {
   constexpr Step lesson = Step::FTUEFreeDailyDiamonds1;
   TutorialGame game;
-  game.StartWithoutTutorialRecord(12);
+  game.StartWithoutTutorialRecord(/*level=*/12);
   game.Kill();
   game.Launch();
   Platform::Faults::Of(Platform::Service::Store).FailNext(100);  // until Clear is called below
@@ -591,7 +593,7 @@ TEST(Tutorials, ANewBubbleIsIntroducedAgainOnlyIfItsLessonWasNotShown) {
   constexpr Step puffballs = Step::ContextualIntroToSpawner, thorns = Step::ContextualIntroToSpikeBubbles,
                  wheel = Step::ContextualIntroToHamsterWheel;
   TutorialGame game;
-  game.StartWithoutTutorialRecord(7);
+  game.StartWithoutTutorialRecord(/*level=*/7);
   ASSERT_TRUE(game.PlayUntil([&] { return game.IsComplete(Step::FTUEEndFTUE); }));
   auto& progress = game.Tutorials().Progress();
   const auto isOverForGood = [&](Step lesson) { return progress.HasFTUEStepBeenSaved(lesson); };
@@ -621,7 +623,7 @@ TEST(Tutorials, ANewBubbleIsIntroducedAgainOnlyIfItsLessonWasNotShown) {
 TEST(Tutorials, WinningALevelOfAChallengeSavesTheLessonOfANewBubble) {
   constexpr Step lesson = Step::ContextualIntroToHamsterWheel;
   TutorialGame game;
-  game.StartWithoutTutorialRecord(7);
+  game.StartWithoutTutorialRecord(/*level=*/7);
   ASSERT_TRUE(game.PlayUntil([&] { return game.IsComplete(Step::FTUEEndFTUE); }));
   ASSERT_TRUE(game.PlayUntilABubbleWasShot());
   game.Tutorials().Progress().TriggerFTUEStep(lesson);
@@ -644,7 +646,7 @@ TEST(Tutorials, TheLessonBeforeALevelWaitsWhileTheScreenOfAnEventLevelIsOpen) {
   } event;
   constexpr Step lesson = Step::PregameBoosterIntroAdditionalSlotLevel15Start1;
   TutorialGame game;
-  game.StartWithoutTutorialRecord(15);
+  game.StartWithoutTutorialRecord(/*level=*/15);
   ASSERT_TRUE(game.PlayUntil([&] { return game.CanTap("MetagameUI/Play") && game.InputIsFree(); }));
   QIV::LevelPlay::Current().SetEventLevels(&event);
   using PreGameUI = QIV::Gameplay::UI::PreGameUI;
@@ -663,7 +665,7 @@ TEST(Tutorials, TheLessonBeforeALevelWaitsWhileTheScreenOfAnEventLevelIsOpen) {
 TEST(Tutorials, GiftsArriveInALevelOnlyAfterItsTutorialTextIsClosed) {
   constexpr Step text = Step::PregameBoosterIntroExtendedAimLevel9Start4WaitForLevelFinished;
   TutorialGame game;
-  game.StartWithoutTutorialRecord(9);
+  game.StartWithoutTutorialRecord(/*level=*/9);
   const auto bubbles = [&] { return game.Level().Hopper().RemainingBubbles(); };
   const auto hasFireball = [] { return QIV::LevelPlay::Current().PowerUpUI().HasActivePowerup(); };
   const auto tapTextsAwayUntil = [&](const std::function<bool()>& holds) {
@@ -711,9 +713,10 @@ TEST(Tutorials, TheFingerThatShowsHowToAimComesBackAfterATapAndAfterAPause) {
 
   for (const bool isFocused : {false, true}) Engine::App::OnFocus()(isFocused);
   game.Play(0.2);
+  EXPECT_TRUE(finger.IsShowing());
   EXPECT_EQ(game.Level().LauncherOfLevel().CurrentState(),
             QIV::Gameplay::Launcher::LauncherState::PreviewShot)
-      << "the aim line must be shown again";
+      << "the launcher must aim again where the finger points";
 }
 
 TEST(Tutorials, TheFirstLevelIsWonByShootingOnlyWhereTheFingerShowed) {

@@ -28,7 +28,7 @@ TEST_F(ItemCatalog, RewardsAndPetsAreTheSameFromTheBackendAndFromTheCacheFile) {
   using enum ItemType;
   const struct {
     CatalogItem item;
-    std::vector<Reward> expectedRewards;
+    std::vector<Reward> expectedRewards;  // with an item's id only if the bundle itself lists that item
   } cases[] = {
       {{.ItemId = "Fireball"}, {{PowerUpFireball, 1}}},
       {{.ItemId = "Unknown", .CustomData = "no JSON"}, {}},

@@ -6,9 +6,9 @@
 namespace QIV::Backend {
 namespace {
 
-class Doobering : public PlayerTest {
+class PetFeeding : public PlayerTest {
  protected:
-  Doobering() { SetUpPets(); }
+  PetFeeding() { SetUpPets(); }
   static DooberingService& Pets() { return DooberingService::Instance(); }
   void SetUpPets() {
     Info info = NewAccount();
@@ -18,7 +18,7 @@ class Doobering : public PlayerTest {
       {"item":201,"chance":1,"minQuantity":1,"maxQuantity":1,"dailyLimit":9}]})"}};
     Pets().SetValues(info);
     LogIn(info);
-    Pets().OnFeedingDue.RegisterListener(Engine::Listen<&Doobering::Feed>(this));
+    Pets().OnFeedingDue.RegisterListener(Engine::Listen<&PetFeeding::Feed>(this));
   }
   void Feed() {
     ++feedings;
@@ -28,7 +28,7 @@ class Doobering : public PlayerTest {
 };
 
 // Here, each tap gives 2 coins and 1 XP until the player has got at least 5 coins and 2 XP on that day.
-TEST_F(Doobering, TapsOnAPetGiveNothingMoreOnceTheDailyLimitsAreReached) {
+TEST_F(PetFeeding, TapsOnAPetGiveNothingMoreOnceTheDailyLimitsAreReached) {
   const int coinsBefore = User().Coins.Value();
   int shownRewards = 0;
   for (int tap = 0; tap < 10; ++tap) Pets().TapPet([&](ItemType, int amount) { shownRewards += amount; });
@@ -46,7 +46,7 @@ TEST_F(Doobering, TapsOnAPetGiveNothingMoreOnceTheDailyLimitsAreReached) {
 
 // Pets are fed once a day, here at 10:30. When the service says that this is due, the fixture feeds the pet
 // and counts it in `feedings`.
-TEST_F(Doobering, AFeedingIsDueOnceADayAndAtOnceForANewPlayer) {
+TEST_F(PetFeeding, AFeedingIsDueOnceADayAndAtOnceForANewPlayer) {
   Pets().CheckPetFeeding();
   EXPECT_EQ(feedings, 1) << "a player who has never fed a pet must not have to wait";
   EXPECT_TRUE(Pets().LatestGrants().empty()) << "without a connection, the pet must bring no reward";
@@ -66,11 +66,12 @@ TEST_F(Doobering, AFeedingIsDueOnceADayAndAtOnceForANewPlayer) {
   EXPECT_EQ(feedings, 2);
 }
 
-TEST_F(Doobering, TheNextFeedingIsAtMostADayAheadOnceTheServerHasToldTheTime) {
-  // As after a start with a wrong clock.
+TEST_F(PetFeeding, AFeedingThatAWrongClockHasPutOffIsCorrectedOnceTheServerHasToldTheTime) {
+  const auto& nextFeeding = User().dooberingData.nextGrant;
   User().dooberingData.nextGrant = Vexo::DateUtilities::GetCurrentLocalTimestamp() + 30 * day;
   TimeProviderService::Instance().EventOnNtpSyncDone().CallListeners();
-  EXPECT_EQ(User().dooberingData.nextGrant, DooberingService::NextFeedingTimestamp());
+  EXPECT_EQ(nextFeeding, DooberingService::NextFeedingTimestamp())
+      << "the pets must be fed at the next 10:30, which is at most a day away";
 }
 
 }  // namespace

@@ -20,7 +20,8 @@ TEST_F(PlayersRewards, TheClientGrantsOnlyWhatTheCatalogAllows) {
                            {.ItemId = "AimLineExtension", .ItemInstanceId = "2", .RemainingUses = 2}});
   using enum QIV::ItemType;
   using enum QIV::RewardStatusEnum;
-  // Each case: the type of the reward, the result, and the action that must be queued.
+  // Each case: the type of the reward, the result, and the action that must be queued. Coins, XP and lives
+  // need no rule in the catalog. Gems (Diamonds) are only granted by the backend.
   const std::tuple<QIV::ItemType, QIV::RewardStatusEnum, std::string_view> cases[] = {
       {Coins, RewardGranted, "AddCoins"},           {XP, RewardGranted, "AddXP"},
       {Lives, RewardGranted, "SetLives"},           {AimLineExtension, RewardGranted, "GrantItem"},

@@ -186,14 +186,14 @@ TEST_F(IslandUpgrades, TheLastIslandIsDoneOnceItsMajorUpgradesAreBuilt) {
   EXPECT_EQ(game.CoinsOnBackend(), 0);
 }
 
-// The island has room for two pets.
+// The island has the upgrades major1, major3 and minor1, room for two pets, and the chest "TreasureChest8".
 TEST_F(IslandUpgrades, TheTreasureChestNeedsAllUpgradesAndPetsOfTheIslandAndPaysOnce) {
   SetCoins(major1Price + major3Price + minor1Price);
   BuildMajorUpgrades();
   Service().UnlockUpgrade("minor1", /*isMajor=*/false);
   ASSERT_TRUE(game.EmptyQueue());
   Island(0).AssociatedPetIDs().resize(1);
-  EXPECT_TRUE(Island(0).isChestUnlocked()) << "this must not depend on the pets";
+  EXPECT_TRUE(Island(0).isChestUnlocked()) << "this must only depend on the upgrades, not on the pets";
   EXPECT_FALSE(Service().IsTreasureChestAvailable()) << "a pet is missing";
 
   Island(0).AssociatedPetIDs().resize(2);
@@ -361,7 +361,7 @@ TEST_F(IslandFiles, MutatedFilesAreReadOrIgnoredButNeverCrash) {
     }
     FileHelper::WriteEncryptedJsonFile(Mutated(headsJson, random), password, Path(heads.SAVE_FILE));
     heads.DeserializeFromDisk();
-    ASSERT_FALSE(heads.Entries.empty());
+    ASSERT_FALSE(heads.Entries.empty()) << "a file without usable entries must not delete the old ones";
   }
   Engine::Log::Quiet(false);
 }

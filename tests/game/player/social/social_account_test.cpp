@@ -70,7 +70,7 @@ struct Friend : ServicesGame {
   testing::AssertionResult ConfirmSwitch() { return Tap("ConfirmUI2Buttons/Confirm"); }
   /// Confirms the switch, and stops while the login to the other account waits for its answer. Until
   /// Faults::Clear(), the backend answers a second late.
-  testing::AssertionResult ConfirmSwitchUntilItsLogin() {
+  testing::AssertionResult ConfirmSwitchUntilItsSlowLogin() {
     Faults::Of(Service::Backend).SetDelay(1);
     if (auto confirmed = ConfirmSwitch(); !confirmed) return confirmed;
     return Until([] { return !Queue().Running<PlayFabLoginFacebookAction>().empty(); });
@@ -271,10 +271,10 @@ TEST(Connect, StillPaysTheRewardAfterALostAnswerAndARefusedOtherPerson) {
   ASSERT_TRUE(game.Restart("ann"));
   game.Play(3);
   const int rewarded = game.User().Coins.Value();
-  EXPECT_GT(rewarded, coins);
+  EXPECT_GT(rewarded, coins) << "the login must tell the game that Ann's account is connected";
   ASSERT_TRUE(game.ConnectAs("Ann"));
   game.Play(3);
-  EXPECT_EQ(game.User().Coins.Value(), rewarded);
+  EXPECT_EQ(game.User().Coins.Value(), rewarded) << "the reward must be paid only once";
 }
 
 TEST(Connect, StillPaysTheRewardAfterAKillBeforeTheAnswer) {
@@ -453,7 +453,7 @@ TEST(AccountConflict, ThePlayerCanSwitchToTheOtherGameAndKeepsThisOneIfThatFails
   game.ExpectGameAlsoAfterAKill(annsGame, /*isConnected=*/true);
 
   game.LogOut();
-  ASSERT_TRUE(game.Restart("bob"));
+  ASSERT_TRUE(game.Restart("bob"));  // on Bob's device, which now has Ann's game
   game.ExpectGame(annsGame, /*isConnected=*/false);
   EXPECT_EQ(game.CountInFile("crash_reports.txt", "wrong password"), 0)
       << "each restart must be able to decrypt the saved Facebook token";
@@ -493,7 +493,7 @@ TEST(AccountConflict, ALostSessionDuringASwitchNeverBringsTheOldAccountBack) {
   const SavedGame annsGame = game.BeginConnectedGame("ann", /*level=*/20, /*majorUpgrades=*/1);
   game.BeginGame("bob", /*level=*/10, /*majorUpgrades=*/2);
   ASSERT_TRUE(game.ChooseGameOf("Ann"));
-  ASSERT_TRUE(game.ConfirmSwitchUntilItsLogin());
+  ASSERT_TRUE(game.ConfirmSwitchUntilItsSlowLogin());
   game.LoseSession();
   game.Play(2);  // the login's answer arrives
   Faults::Clear();
@@ -543,7 +543,7 @@ TEST(AccountConflict, SwitchesThoughTheBackendFailsToTakeAnUnsentSaveOfTheAccoun
 
   ASSERT_TRUE(game.Restart("bob"));
   ASSERT_TRUE(game.ChooseGameOf("Ann"));
-  ASSERT_TRUE(game.ConfirmSwitchUntilItsLogin());
+  ASSERT_TRUE(game.ConfirmSwitchUntilItsSlowLogin());
   {
     const Engine::HttpRoute failingSave = Friend::Answering("UpdateUserData", 503);
     game.Pass(25);  // the switch waits for the save, but not longer than 15 s
@@ -574,10 +574,10 @@ TEST(AccountConflict, AfterASwitchTheGameGoesOnWithTheTutorialsAndLivesOfThatAcc
   lives.SetLives(0);
   ServiceLocator::GetUIService()->GetUIContainer<OutOfLivesUI>().Show({});
   ASSERT_TRUE(game.ChooseGameOf("Ann"));
-  ASSERT_TRUE(game.ConfirmSwitchUntilItsLogin());
+  ASSERT_TRUE(game.ConfirmSwitchUntilItsSlowLogin());
   Engine::Clock::Skip(lives.NextLifeGainInSeconds() - 1);  // Bob regains a life before Ann's game loads
   game.Play(10);
-  Faults::Clear();
+  Faults::Clear();  // the backend answered with a delay, so that Bob regained his life during the login
   EXPECT_EQ(game.LivesOnBackend(), annsLives);
   EXPECT_EQ(game.Lives(), annsLives);
   EXPECT_FALSE(Friend::CanTap("OutOfLivesUI/Refill"))

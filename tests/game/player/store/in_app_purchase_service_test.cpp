@@ -25,7 +25,7 @@ std::string Dollars(const char* product) {
 }
 
 struct Shopper : ServicesGame {
-  /// Buys the product. From then on, `events` collects the purchase's events.
+  /// Buys the product. From then on, `events` collects the purchase's events, such as "failed ".
   void Buy(const char* product = gemProduct) {
     events.clear();
     Purchases().OnPurchaseSuccessful.RegisterListener(Engine::Listen<&Shopper::Hear>(this, "successful "));
@@ -148,13 +148,14 @@ TEST(StorePurchase, FailsForAProductThatTheStoreLacksOrThatHasNoPrice) {
 
 // After some seconds without an answer, the player is told that the purchase has failed. The gems come later.
 TEST(StorePurchase, ArrivesLateWhenStoreOrBackendKeepItWaiting) {
+  // The store repeats a lost answer when the player returns to the game from the background.
+  const auto leaveAndReturn = [] { Engine::App::SimulateBackground(/*seconds=*/1); };
   const struct {
     const char* name;
     std::function<void()> hinder, mend;
   } cases[] = {
       {"slow store", [] { Faults::Of(Service::Store).SetDelay(25); }, [] {}},
-      {"lost answer of the store", [] { Faults::Of(Service::Store).LoseNextAnswers(1); },
-       [] { Engine::App::SimulateBackground(1); }},
+      {"lost answer of the store", [] { Faults::Of(Service::Store).LoseNextAnswers(1); }, leaveAndReturn},
       {"no backend", [] { Faults::Of(Service::Backend).FailNext(1000); }, [] {}},
       {"lost answers of the backend", [] { Faults::Of(Service::Backend).LoseNextAnswers(1000); }, [] {}}};
   Shopper game;
@@ -172,7 +173,7 @@ TEST(StorePurchase, ArrivesLateWhenStoreOrBackendKeepItWaiting) {
     Purchases().OnPurchaseFinished.RegisterOnce(Engine::Listen<&Shopper::HearEnd>(&game));
     game.Pass(35);  // the game asks the backend again every 30 s
     EXPECT_EQ(game.DialogHeadline(), Bank::DelayedPurchaseSuccessfulHeader());
-    EXPECT_EQ(game.events, "failed Gems520 finished ");
+    EXPECT_EQ(game.events, std::string("failed ") + gemProduct + " finished ");
     game.ExpectGems(gems += productGems);
     ServiceLocator::GetUIService()->CloseAllPopups();
   }

@@ -228,7 +228,8 @@ TEST_F(RecordImport, TutorialsAndEventsGetTheDataThatWasImportedBeforeTheyJoined
   EXPECT_EQ(joined.loaded.steps, (std::vector{1, 2, 4}));
   EXPECT_EQ(joined.loaded.stepFinishedStates, (std::vector{3, 2, 1}));
 
-  // The events join, too, and get what the next import brings.
+  // The events join, too, and get what the next import brings. The title's data for each kind of event has a
+  // fixed key, whose number is part of the name.
   User().SetLiveEvents(&joined);
   Info info = withSteps(2, {}, {});
   info.TitleData = {{"collectionEvent_clientVersion1007006", "event"},

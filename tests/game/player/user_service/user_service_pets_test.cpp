@@ -83,14 +83,19 @@ TEST_F(PlayersPets, TheRarestRestedPetJoinsTheNextLevel) {
     User().exhaustedPets.pets.push_back(PetId{expected});
   }
   SkipTime(101);
-  // A wrong clock has sent pet 6 to rest for 1000 days. That must not count.
+  EXPECT_EQ(User().GetNextRestedPet(), PetId{6}) << "after 100 s, all pets must have rested";
+
   User().exhaustedPets = {.nextRefresh = Timestamp() + 1000 * day, .pets = {PetId{6}}};
+  EXPECT_EQ(User().GetNextRestedPet(), PetId{6}) << "a rest of 1000 days comes from a wrong clock";
+}
+
+TEST_F(PlayersPets, TheChoiceOfAPetDoesNotChangeTheRandomBubblesOfTheLevel) {
+  Inventory().UpdateItems({Pet(5, {}, "2027-01-01"), Pet(6, {}, "2027-01-02")});
   Engine::Random::Gameplay().Seed(7);
   const std::uint32_t next = Engine::Random::Gameplay().Next();
   Engine::Random::Gameplay().Seed(7);
-  EXPECT_EQ(User().GetNextRestedPet(), PetId{6});
-  EXPECT_EQ(Engine::Random::Gameplay().Next(), next)
-      << "a level's bubbles must not depend on the player's pets";
+  User().GetNextRestedPet();
+  EXPECT_EQ(Engine::Random::Gameplay().Next(), next);
 }
 
 }  // namespace

@@ -115,7 +115,7 @@ TEST_F(SavedRecord, TheBackendsCopyLacksOnlyWhatBelongsToTheDeviceTheSessionOrTh
 
 TEST_F(SavedRecord, AnotherAccountKeepsOnlyWhatBelongsToTheDeviceTheSessionOrTheTitle) {
   const Engine::Json before = StartWithFullSave();
-  User().ForgetAccount();
+  User().ForgetOldAccount();
   User().SaveUserData();
   const Engine::Json after = SavedJson();
 
@@ -264,7 +264,7 @@ TEST_F(SavedRecord, TheFacebookTokenIsSavedOnlyInEncryptedForm) {
 // first saved. This happens during a change of account, when the game collects its new files in memory first.
 TEST_F(SavedRecord, AFacebookTokenIsSavedOnceTheDiskHasRoomForItsPassword) {
   LogIn();
-  User().ForgetAccount();  // begins the change of account
+  User().ForgetOldAccount();  // begins the change of account
   Engine::Log::Quiet(true);
   Engine::Simulation::FillDisk(true);
   LogIn();  // to the new account

@@ -62,7 +62,8 @@ TEST(Ads, OfTheFirstNetworkCountAsWatchedWhenTheyClose) {
   EXPECT_EQ(game.WatchAd({.ending = "skip"}), "finished closed ");
   EXPECT_EQ(game.WatchAd({.ending = "finish", .leaveAfter = 4.5}), "finished left closed ")
       << "4 seconds must be enough for a player who leaves the game";
-  EXPECT_EQ(game.CountInFile("ads.txt", "shows zone"), 3);
+  // The embedded networks write each ad into ads.txt. Only the first one calls its places "zone".
+  EXPECT_EQ(game.CountInFile("ads.txt", "shows zone"), 3) << "all ads must come from the first network";
 }
 
 // "finished" means that the ad counts as watched, and "left" that the player leaves the game for a while. The
@@ -76,7 +77,8 @@ TEST(Ads, OfTheSecondNetworkCountAsWatchedWhenTheyEndOrAreSkippedOrLeftAfter4Sec
   EXPECT_EQ(game.WatchAd({.ending = "fail"}), "failed ");
   EXPECT_EQ(game.WatchAd({.ending = "fail", .leaveAfter = 1}), "left failed ");
   EXPECT_EQ(game.WatchAd({.ending = "fail", .leaveAfter = 4.5}), "finished left failed ");
-  EXPECT_EQ(game.CountInFile("ads.txt", "shows video"), 5);
+  // The embedded networks write each ad into ads.txt. Only the second one calls its places "video".
+  EXPECT_EQ(game.CountInFile("ads.txt", "shows video"), 5) << "all ads must come from the second network";
 }
 
 TEST(Ads, StopAtTheDailyLimitAndWhileOffline) {
@@ -84,12 +86,13 @@ TEST(Ads, StopAtTheDailyLimitAndWhileOffline) {
   ASSERT_TRUE(game.BeginWithAds(/*firstNetworkHasAds=*/true));
   const int limit = Ads().GetAdConfigEntry(AdId::OutOfLives)->dailyLimit;
   for (int view = 0; view < limit; ++view) {
-    EXPECT_EQ(Ads().GetAdCooldown(AdId::OutOfLives), -1);
+    EXPECT_EQ(Ads().GetAdCooldown(AdId::OutOfLives), -1) << "the player must not have to wait yet";
     EmbeddedAds::Instance().nextOutcome = AdResult::Finished;
     Ads().PlayAd(AdId::OutOfLives);
     game.Pass(2);
   }
-  EXPECT_EQ(game.CountInFile("attribution.txt", "ad_out_of_lives"), limit);
+  EXPECT_EQ(game.CountInFile("attribution.txt", "ad_out_of_lives"), limit)
+      << "each watched ad must be reported to advertisers";
   ASSERT_TRUE(game.Restart());
   game.Pass(3);
   EXPECT_FALSE(Ads().IsAdAvailable(AdId::OutOfLives));

@@ -43,7 +43,7 @@ void Drain(ServicesGame& game) {
 /// succeeds, before the new data is imported.
 void SwitchToAccountOf(const std::string& deviceId) {
   ServicesGame::Backend().SwitchToFacebookAccount(
-      {.deviceId = deviceId, .onLoggedIn = [deviceId] { ServicesGame::User().ForgetAccount(deviceId); }});
+      {.deviceId = deviceId, .onLoggedIn = [deviceId] { ServicesGame::User().ForgetOldAccount(deviceId); }});
 }
 
 // A record without a key that its type needs is malformed. Keys that belong to another type are left out.
@@ -270,7 +270,7 @@ TEST(Analytics, AMilestoneIsReportedEvenIfTheAccountsDataCanNotBeRead) {
   QIV::Backend::BackendClient::Instance().Call("UpdateUserData", {{"Data", {{"UserData", "no JSON"}}}}, {},
                                                {});
   game.Play(1);
-  SwitchToAccountOf(game.User().DeviceId());
+  SwitchToAccountOf(game.User().DeviceId());  // the same account, whose data is loaded anew
   game.Play(5);
   game.User().SaveUserData();  // ends the change of account
 

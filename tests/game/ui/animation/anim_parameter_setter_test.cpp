@@ -31,6 +31,7 @@ TEST(AnimParameterSetter, PassesItsValueAndEarlierTriggersInTheFirstFrameAfterEa
     to Waving when=Wave
   state Waving
 )"}});
+  // hasRestartFeature would need a parameter IsRestarted in the machine.
   auto& pet = world.Place(
       "Pet off +Animator machine=m\n"
       "  +AnimParameterSetter parameterName=Happy value=no hasRestartFeature=no\n");
@@ -46,7 +47,7 @@ TEST(AnimParameterSetter, PassesItsValueAndEarlierTriggersInTheFirstFrameAfterEa
     world.Step();
     EXPECT_FALSE(machine.Get<bool>("Happy")) << "the machine must get the value of the AnimParameterSetter";
     EXPECT_EQ(machine.State().name, "Waving") << "both triggers must fire";
-    pet.SetActive(false);
+    pet.SetActive(false);  // the machine forgets the values that it was given
   }
 }
 
@@ -82,7 +83,8 @@ TEST(AnimParameterSetter, RaisesItsEventsWhenAClipReportsItsEnd) {
   EXPECT_EQ(recorder.TakeCalls(), "Ended EndedWith(false) ") << "the second event must pass the value";
 
   setter.AnimationEndedForFadeIn();
-  EXPECT_EQ(recorder.TakeCalls(), "EndedWith(true) ");
+  EXPECT_EQ(recorder.TakeCalls(), "EndedWith(true) ")
+      << "the end of a fade-in must raise only the second event, and always with true";
 }
 
 TEST(AnimParameterSetter, PutsItsOnlyChildIntoAHolderThatClipsCanMove) {

@@ -232,13 +232,15 @@ TEST_F(AnimationHelpers, ARoutineCanWaitUntilAClipHasReachedATimeOrAWeight) {
   constexpr int startup = 2;     // frames that every wait takes in addition
 
   using AnimatorExtensions::WaitForAnimationWeight;
-  const auto waitForTime = [&](const char* clip, float time) {
-    return AnimatorExtensions::WaitForAnimation(&bee, clip, time);
+  // The time is a fraction of the clip: 1 is its end.
+  const auto waitForTime = [&](const char* clip, float fractionOfClip) {
+    return AnimatorExtensions::WaitForAnimation(&bee, clip, fractionOfClip);
   };
-  EXPECT_EQ(framesUntil(waitForTime("wave", 0.5f)), startup + wholeClip / 2);
-  EXPECT_EQ(framesUntil(waitForTime("wave", 7)), startup + wholeClip)
+  constexpr float middle = 0.5f, end = 1, afterTheEnd = 7;
+  EXPECT_EQ(framesUntil(waitForTime("wave", middle)), startup + wholeClip / 2);
+  EXPECT_EQ(framesUntil(waitForTime("wave", afterTheEnd)), startup + wholeClip)
       << "it must not wait after the clip's end";
-  EXPECT_EQ(framesUntil(waitForTime("nod", 1)), startup) << "it must not wait for a clip that doesn't play";
+  EXPECT_EQ(framesUntil(waitForTime("nod", end)), startup) << "it must not wait for a clip that doesn't play";
 
   // While the clip plays, its weight is 1. At its end, the weight falls to 0.
   EXPECT_EQ(framesUntil(WaitForAnimationWeight(&bee, "wave", 0.8f)), startup)

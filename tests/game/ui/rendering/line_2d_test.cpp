@@ -58,13 +58,17 @@ TEST(Line2D, JoinsItsPiecesAtAnAngleWithoutAGap) {
   }
 }
 
+// The texture repeats once along the first piece. Along the next one, it repeats as many times as the first
+// piece's outer edge is longer than its inner edge.
 TEST(Line2D, AfterABendTheTextureRepeatsMoreOftenIfTheOuterEdgeOfTheFirstPieceIsLonger) {
   const Vec3 start(0), end(1, 0, 0);
   const auto repeatsAlongSecondPiece = [&](Vec3 endOfSecondPiece) {
     std::vector<Line2DPoint> points{start, end, endOfSecondPiece};
     return Build(points).Uvs().back().y;
   };
-  const float innerEdge = 0.5f, outerEdge = 1.5f;  // of the first piece, if the line turns left after it
+  // The first piece is 1 long and 1 wide. A right angle after it moves the ends of its edges by half the
+  // width.
+  const float innerEdge = 1 - 0.5f, outerEdge = 1 + 0.5f;
   EXPECT_NEAR(repeatsAlongSecondPiece({1, 1, 0}), outerEdge / innerEdge, 0.001f);
   EXPECT_NEAR(repeatsAlongSecondPiece(start), 1, 0.001f) << "if the line turns back, both edges are equal";
 }
@@ -74,12 +78,14 @@ TEST(Line2D, GivesItsMaterialTheDistanceFromTheLinesStart) {
   // The line is 1 wide, and has two pieces with four vertices each.
   std::vector<Line2DPoint> points{Vec3(0), Vec3(1, 0, 0), Vec3(1, 1, 0)};
   const auto line = Build(points);
-  // Vertices 2 and 3 are at the corner, where the inner edge is shorter than the outer one.
+  // Vertices 2 and 3 end the first piece, where the inner edge is shorter than the outer one. Vertex 4 begins
+  // the second piece, and vertex 7 ends it.
   EXPECT_NEAR(line.Colors()[2].r, 0.5f / 20, 0.001f);
   EXPECT_NEAR(line.Colors()[3].r, 1.5f / 20, 0.001f);
   EXPECT_EQ(line.Uvs2()[4], Vec2(0, 0.5f));
   EXPECT_EQ(line.Uvs2()[7], Vec2(1, 1));
 
+  // This line is 4 long in the world. Its object is scaled by 2, so its vertices are only 2 apart.
   Engine::TestWorld world;
   auto& large = *world.Place("Line scale=2,2 +Line2DRenderer useWorldSpace=yes").Get<Line2DRenderer>();
   large.points = {Vec3(0), Vec3(4, 0, 0)};

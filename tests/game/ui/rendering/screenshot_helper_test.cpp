@@ -39,7 +39,7 @@ TEST(Screenshots, AreSquareAndShowOnlyTheCamerasViewInEveryWindow) {
     const auto picture = Engine::Bitmap::Decode(*Engine::Files::Read(path));
     EXPECT_EQ(picture->height, expectedSide);
     for (const Engine::Rgba pixel : picture->pixels)
-      ASSERT_GT(pixel.g, 250) << "the picture must not show anything outside its square";
+      ASSERT_GT(pixel.g, 250) << "all of the picture must show the camera's view, which is white";
     EXPECT_EQ(camera.Target(), nullptr);
   }
 }

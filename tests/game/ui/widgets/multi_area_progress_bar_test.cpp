@@ -72,7 +72,8 @@ TEST_F(ProgressBar, PausesAtEachFullAreaAndReportsIt) {
 }
 
 TEST_F(ProgressBar, StopsAtThePointsThatItIsGiven) {
-  // The areas are full at 10, 20 and 30 points, and fill a half, a quarter and a quarter of the bar.
+  // `step` is the number of points at which an area is full, counted from the start of the bar. The three
+  // areas are full at 10, 20 and 30 points, and fill a half, a quarter and a quarter of the bar.
   const struct {
     const char* name;
     const char* areas;
@@ -83,7 +84,7 @@ TEST_F(ProgressBar, StopsAtThePointsThatItIsGiven) {
                {"exactly at the end", threeAreas, 25, 30, 1, {3}},
                {"back into an earlier area", threeAreas, 25, 5, 0.25f, {}},
                {"no change", threeAreas, 15, 15, 0.625f, {}},
-               {"over an empty area",
+               {"over an empty area: areas 1 and 2 are both full at 10 points, and only the last is reported",
                 "        - step=10 targetPercentageInBar=0.5\n        - step=10 targetPercentageInBar=0.25\n"
                 "        - step=20 targetPercentageInBar=0.25\n",
                 5,

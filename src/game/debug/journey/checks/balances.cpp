@@ -45,6 +45,9 @@ Counts WithoutZeros(Counts counts) {
   return counts;
 }
 
+/// Treats a missing count like a 0.
+bool AreSame(const Counts& a, const Counts& b) { return WithoutZeros(a) == WithoutZeros(b); }
+
 /// Also counts the lives that are recharged, but that the game hasn't added yet.
 int LivesIncludingOverdue() {
   const auto& lives = LivesService::Instance();
@@ -96,29 +99,34 @@ bool AreEarningsComplete(const Earnings& earnings) {
   return !earnings.hasOpenStoreOrder && areIslandsLoaded;
 }
 
-/// Fails the journey if the coins and gems aren't those that the player should have.
+void FailForWrongBalances(Robot& robot, const Earnings::Amounts& expected) {
+  robot.Fail("expected from the player's earnings:" +
+             TextOf({{"CO", expected.coins}, {"GE", expected.gems}}) + ", got:" + TextOf(CountsOfGame()));
+}
+
+/// Fails the journey if the coins and gems aren't those that the player should have, or if a bundle that the
+/// player has paid for is missing.
+void CheckOwnedAmounts(Robot& robot, Earnings& earnings, const Earnings::Amounts& owned) {
+  const int levelsWon = Backend::UserService::Instance().CurrentLevel;
+  // The game may have lost the last changes if it was killed. So this also accepts balances without them.
+  const bool areBalancesRight = earnings.ResolveUncertainChanges(owned, levelsWon, earnings.unpaidLinkReward);
+  if (!areBalancesRight) return FailForWrongBalances(robot, earnings.ExpectedBalances(levelsWon));
+  // The balances are only right if the price of this bundle was paid. So the bundle should have arrived.
+  const std::string& missingBundle = earnings.awaitedBundle.itemId;
+  if (!missingBundle.empty()) robot.Fail("the player paid for " + missingBundle + ", but never received it");
+}
+
+/// Fails the journey if the player's coins and gems don't match what the robot has seen the player earn.
 void CompareWithEarnings(Robot& robot) {
-  const Backend::UserService& user = Backend::UserService::Instance();
-  const Earnings::Amounts owned{user.Coins.Value(), user.Gems.Value()};
   auto& earnings = robot.AccountMemory<Earnings>();
   if (!AreEarningsComplete(earnings)) return;
-  if (earnings.mustRecount) {
-    // The disk was full, so the game may have lost some earnings. Begin anew with the present balances.
+  const Backend::UserService& user = Backend::UserService::Instance();
+  const Earnings::Amounts owned{user.Coins.Value(), user.Gems.Value()};
+  // After the disk was full, the game may have lost some earnings. So count anew from the present balances.
+  if (earnings.mustRecount)
     earnings = {.startingAmounts = owned, .diskWasFull = true};
-    return;
-  }
-  // The game may have lost the last changes if it was killed. So this also accepts balances without them.
-  const bool areBalancesRight =
-      earnings.ResolveUncertainChanges(owned, user.CurrentLevel, earnings.unpaidLinkReward);
-  if (!areBalancesRight) {
-    const Earnings::Amounts earned = earnings.ExpectedBalances(user.CurrentLevel);
-    return robot.Fail(
-        "expected from the player's earnings:" + TextOf({{"CO", earned.coins}, {"GE", earned.gems}}) +
-        ", got:" + TextOf(CountsOfGame()));
-  }
-  // The balances are only right if the price of this bundle was paid. So the bundle should have arrived.
-  if (!earnings.awaitedBundle.itemId.empty())
-    robot.Fail("the player paid for " + earnings.awaitedBundle.itemId + ", but never received it");
+  else
+    CheckOwnedAmounts(robot, earnings, owned);
 }
 
 /// The game's countdown to the next life starts when the backend's answer arrives. So after a late answer,
@@ -158,7 +166,7 @@ void CheckLastShownWin(Robot& robot) {
 void CompareWithBackend(Robot& robot, const Counts& gameCounts, Counts backendCounts) {
   backendCounts = WithoutHarmlessDifferences(backendCounts, gameCounts, robot.AccountMemory<Earnings>());
   auto& audit = robot.Memory<Audit>();
-  audit.hasMatched = gameCounts == WithoutZeros(backendCounts);
+  audit.hasMatched = AreSame(gameCounts, backendCounts);
   if (audit.hasMatched) {
     audit.differences = 0;
     return CompareWithEarnings(robot);
