@@ -111,8 +111,8 @@ void FTUEService::Initialize() {
   RegisterListeners();
   currentState = State::Initialized;
   FirstStepThisSession = true;
-  TriggerStartedContextualSteps();  // steps outside the main flow
-  StartMainFlow();
+  TriggerStartedContextualSteps();  // they explain things when the player first meets them
+  StartMainFlowAfterPopups();
 }
 
 void FTUEService::RegisterListeners() {
@@ -129,8 +129,8 @@ void FTUEService::TriggerStartedContextualSteps() {
     if (progress.FTUEStepInProgress(step)) FTUEStepTriggered(step);
 }
 
-// If popups are open, the main flow starts after they have closed.
-void FTUEService::StartMainFlow() {
+// Starts the tutorials that follow one another: now or, if popups are open, when these have closed.
+void FTUEService::StartMainFlowAfterPopups() {
   UIService* ui = ServiceLocator::GetUIService();
   if (!ui || ui->PopupCount() == 0) return ActivateNextFlowStep();
   ui->OnPostponedFTUE.RegisterListener(Engine::Listen<&FTUEService::ActivateNextFlowStep>(this));

@@ -33,6 +33,8 @@ void FTUEService::ConnectToGame(IGameService& connectedGame) {
   Backend::UserService::Instance().SetTutorialProgress(&recordAdapter);
   OnProgressDataNeedsSaving.RegisterListener(Engine::Listen<&FTUEService::FTUENeedsSaving>(this));
   Gameplay::IGameplayService& level = *game->Gameplay();
+  // For the tutorials, a level has started when its rack has scrolled in and its objective banner has closed.
+  // Both fire LevelStarted, and the second one counts. So each level has to count from 0 again.
   level.OnLevelStarted().RegisterListener(
       Engine::Listen<&Vexo::FTUE::LevelEventHandler::ResetLevelStartedCount>(&LevelEventHandler()));
   level.OnObjectiveUIClosed().RegisterListener(Engine::Listen<&FTUEService::FireLevelStartedIfPlaying>(this));

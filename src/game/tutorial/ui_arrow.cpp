@@ -64,7 +64,8 @@ void UICoverButton::Describe(Engine::Description<UICoverButton>& d) {
   d.Base<ScenePoolItem>().FieldsFromSameObject<&UICoverButton::coverButton>();
 }
 
-// Disables the button, and takes over its reaction to taps: the cover button tints the same image.
+// Covers the button, which no longer receives taps. The cover button is invisible. To show that it is
+// pressed, it tints the image of the covered button, in the same colours.
 void UICoverButton::Inject(Engine::Button& buttonToCover) {
   coveredButton = &buttonToCover;
   buttonToCover.SetEnabled(false);

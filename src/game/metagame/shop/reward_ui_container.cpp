@@ -60,7 +60,7 @@ void RewardUIController::Describe(Engine::Description<RewardUIController>& d) {
   using Self = RewardUIController;
   d.Base<DynamicUIContent>()
       .Fields<&Self::text, &Self::background, &Self::rewardImages, &Self::rewardAmounts, &Self::slots,
-              &Self::slotsWidth, &Self::largestSlots>()
+              &Self::slotsWidth, &Self::largestSlotsScale>()
       .Operations<&Self::Claim>();
 }
 
@@ -88,7 +88,7 @@ void RewardUIController::Initialize() {
   }
   // Scales the row of slots to the width of the popup.
   if (slots && slots->Width() > 0)
-    slots->GetTransform().SetLocalScale(std::min(largestSlots, slotsWidth / slots->Width()));
+    slots->GetTransform().SetLocalScale(std::min(largestSlotsScale, slotsWidth / slots->Width()));
   text->Set(lines.ToString().empty() ? std::string_view(Terms::Reward::Text()) : lines.ToString());
   Audio::PlaySound(Audio::AudioActionNames::PlayRewardSound);
 }

@@ -62,7 +62,7 @@ class RewardUIController : public UI::DynamicUIContent {
   std::vector<Engine::Ref<Engine::Image>> rewardImages;  // the parent of each is its slot
   std::vector<Engine::Ref<Engine::Text>> rewardAmounts;
   Engine::Ref<Engine::Rect> slots;  // the fewer rewards there are, the larger they are shown
-  float slotsWidth = 802, largestSlots = 1.5f;
+  float slotsWidth = 802, largestSlotsScale = 1.5f;
 };
 
 }  // namespace QIV
