@@ -122,6 +122,7 @@ class FTUEService : public SceneBehaviour {
   void ShowContextualStep();
   void ContextualStepCompleted(FTUEStep step);
   void RemoveQueuedStepsOfLevel();
+  void RemoveWaitingStep(FTUEStep step);
   void CancelContextualSteps();
 
   void SpawnFTUEArrow(UIArrowHolder& holder);

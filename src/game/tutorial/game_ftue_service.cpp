@@ -96,8 +96,9 @@ void ReconstructFirstPetPurchaseFlow::ReconstructState() {
         FTUEStep::IntroductionToThePetShop3, FTUEStep::IntroductionToThePetShop2WaitForFirstPet,
         FTUEStep::IntroductionToThePetShop1})
     service.Progress().SetFTUEStepAsSaved(step);
-  // If the tutorial is at its very beginning, also skips the welcome.
-  if (flowElement->Step() == FTUEStep::IntroductionToTheWorld1) {
+  // The record may even lack the welcome. The player has seen it before buying the pet, so skip it, too.
+  const bool wouldBeginWithWelcome = flowElement->Step() == FTUEStep::IntroductionToTheWorld1;
+  if (wouldBeginWithWelcome) {
     service.Progress().SetFTUEStepAsSaved(FTUEStep::IntroductionToTheWorld2);
     service.Progress().SetFTUEStepAsSaved(FTUEStep::IntroductionToTheWorld1);
   }
