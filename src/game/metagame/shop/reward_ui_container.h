@@ -56,6 +56,8 @@ class RewardUIController : public UI::DynamicUIContent {
  private:
   RewardUIContainer& Container() const { return static_cast<RewardUIContainer&>(*parentUiContainer); }
   void ReskinForCollectionEvent();
+  void ShowInSlot(std::size_t slot, const Reward& reward);
+  void FitSlotsIntoPopup();
 
   Engine::Ref<Engine::Text> text;
   Engine::Ref<Engine::Image> background;                 // only set in the collection event's skin
