@@ -92,7 +92,8 @@ void ColorTintApplierView::ActivateColliders(bool on) {
     if (collider) collider->SetEnabled(on);
 }
 
-/// Notes when and where the press began, if the finger is on this upgrade.
+/// Called when a finger touches the screen. A long press on an island's upgrade lets the player recolour it,
+/// so this notes when and where a press on the upgrade begins.
 void ColorTintApplierView::OnInputBegan(const Press& press) {
   EndPress();
   // The colliders of upgrades are off now, so the press can only hit a screen, a pet or the chest.

@@ -128,12 +128,12 @@ void PreGameUI::ShowLevel(const LevelData& levelData, PreGameUIState reason) {
   // PreGameScreenOpened may have begun a boost's tutorial, which makes the boost free. Its button must show
   // this.
   InitPreGameBoostHighlightButtons(/*keepHighlight=*/true);
-  SaveThatNotificationsWereOffered();
+  SaveIfLastLevelOfferedNotifications();
 }
 
 /// After a certain level, the game asks whether it may send notifications. In the next level, it notes in the
 /// saved data that it has asked, but never reads that.
-void PreGameUI::SaveThatNotificationsWereOffered() {
+void PreGameUI::SaveIfLastLevelOfferedNotifications() {
   UserService& user = UserService::Instance();
   if (user.CurrentLevel == GameData::Instance().RegisterForNotificationsAfterLevel() + 1)
     user.NotificationStatusTracked = true;

@@ -42,9 +42,9 @@ MetagameProgressState StateOfCurrentIsland() {
   return isChestStillClosed ? MetagameProgressState::LockedChess : MetagameProgressState::BarNotFull;
 }
 
-/// Returns how full the bar of the island selection is. Right after a new star, it is full. The island
-/// screen's bar is empty then.
-float CompletionInSelection(const IslandData& island, int starsGained) {
+/// Returns how full the bar of the island selection is, from 0 to 1. The bar fills once for each star. After
+/// a new star, it stays full until the player gets a point for the next one.
+float FullnessOfSelectionBar(const IslandData& island, int starsGained) {
   if (starsGained == MetagameProgress::maxStars) return 1;
   const MetagameProgress& progress = *MetagameProgress::Instance();
   const auto pointsPerStar = static_cast<float>(progress.GetStarThreshold(island));
@@ -259,7 +259,7 @@ void IslandSelectionProgressBar::UpdateBar(const IslandData* island) {
   const MetagameProgressBar& barOfIslandScreen = *MetagameProgressBar::Instance();
   const int starsGained = barOfIslandScreen.StarsGained(island);
   const float completion =
-      island ? CompletionInSelection(*island, starsGained) : barOfIslandScreen.BarCompletion();
+      island ? FullnessOfSelectionBar(*island, starsGained) : barOfIslandScreen.BarCompletion();
   SetFillWidth(*barInside, FillWidth(completion, minWidth, maxWidth));
   for (std::size_t i = 0; i < stars.size(); ++i)
     stars[i]->SetSprite(static_cast<int>(i) < starsGained ? fullStar : emptyStar);

@@ -289,16 +289,17 @@ void PetListUI::MakeNeighbourCurrent(PagePosition neighbour) {
   // Scrolls the page that the player leaves back to its top.
   Page(PagePosition::Current)->Scroll().SetVerticalPosition(1);
   currentPageIndex = PageIndexAt(neighbour);
-  ReplaceFarPage(/*direction=*/neighbour);
+  PutCurrentPageInMiddle(/*turnedTo=*/neighbour);
   EnableArrowHoldersOfCurrentPage();
   PlacePages();
 }
 
-/// Keeps the new current page in the middle of `pages`. Removes the page that is now too far away, and
-/// creates the missing neighbour at the other end.
-void PetListUI::ReplaceFarPage(PagePosition direction) {
-  const std::size_t newPageIndex = PageIndexAt(direction);
-  if (direction == PagePosition::Next) {
+/// `pages` holds the current page between its two neighbours. When the player has turned to a neighbour, that
+/// one moves to the middle. The page at one end is no longer a neighbour, and a new one is created at the
+/// other.
+void PetListUI::PutCurrentPageInMiddle(PagePosition turnedTo) {
+  const std::size_t newPageIndex = PageIndexAt(turnedTo);
+  if (turnedTo == PagePosition::Next) {
     DespawnPage(pages[0]);
     pages = {pages[1], pages[2], nullptr};
     pages[2] = CreatePageContent(newPageIndex);
