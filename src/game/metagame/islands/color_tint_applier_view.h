@@ -54,7 +54,9 @@ class ColorTintApplierView : public Vexo::SceneBehaviour {
   void OnProgressbarDone(bool success);
   void EndPress();
   bool IsUpgradeAt(Engine::Vec2 screenPosition);
+  bool IsInterrupted(const Press& press) const;
   void RequestHitTestAfterWait();
+  void ShowProgressBarIfInFront(const Press& press);
   void ShowProgressBar();
   bool IsTopmostHit(const std::vector<Engine::UIHit>& results) const;
   void FireTriggersOfFirstPress();

@@ -44,6 +44,8 @@ class CollectionEventMainUI : public QIV::UI::UIContainer, public IReskinnable {
  private:
   using PetId = QIV::UI::PetUIDisplay::PetId;
 
+  bool IsOpenOrOpening() const { return InitializedOrOpen(); }
+  void OpenMainScreen();
   void Prepare();
   void ShowWelcome();
   void OnWelcomeClosed(Vexo::UIContainer*) { LeaveFinishedLevel(); }
