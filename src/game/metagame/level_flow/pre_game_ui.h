@@ -142,6 +142,7 @@ class PreGameUI : public QIV::UI::UIContainer {
   void GrantAdReward();
   void GivePowerUpOfAd();
   void RepeatUnusedAdReward();
+  void StopListeningToLastLevel();
   void MarkAdRewardUsed() { adRewardIsUnused = false; }
 
   // ---- set up by content
