@@ -45,11 +45,13 @@ MetagameProgressState StateOfCurrentIsland() {
 /// Returns how full the bar of the island selection is, from 0 to 1. The bar fills once for each star. After
 /// a new star, it stays full until the player gets a point for the next one.
 float FullnessOfSelectionBar(const IslandData& island, int starsGained) {
-  if (starsGained == MetagameProgress::maxStars) return 1;
+  const bool hasAllStars = starsGained == MetagameProgress::maxStars;
+  if (hasAllStars) return 1;
   const MetagameProgress& progress = *MetagameProgress::Instance();
   const auto pointsPerStar = static_cast<float>(progress.GetStarThreshold(island));
   float pointsInBar = progress.GetProgressPoints(island);
-  while (pointsInBar > pointsPerStar) pointsInBar -= pointsPerStar;  // each full bar was a star
+  // Takes away the points of earlier stars. If the last star has just been reached, the bar stays full.
+  while (pointsInBar > pointsPerStar) pointsInBar -= pointsPerStar;
   return pointsInBar / pointsPerStar;
 }
 

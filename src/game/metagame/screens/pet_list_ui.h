@@ -50,6 +50,8 @@ class PetListUI : public QIV::UI::UIContainer {
   static void CompleteTutorialStep();
   void ReadPageInfos();
   std::size_t PageIndexOfSection(int section) const;
+  int UnlockLevelOfSection(int section) const;
+  int UnlockLevelOfLastReachedPage() const;
   std::size_t PageIndexAt(PagePosition at) const;
   PageRef CreatePageContent(std::size_t pageIndex);
   static void DespawnPage(PageRef& page);
