@@ -23,9 +23,9 @@ using Overview = DailyChallengeFeatureUIController;
 ENGINE_REGISTER(DailyChallengeFeatureUIContainer, DailyChallengeFeatureUIController);
 
 bool DailyChallengeFeatureUIContainer::Show(const std::optional<DailyChallengeVO>& challenge, float delay) {
-  const bool isPreview = IsStandaloneScene();  // a scene without the rest of the game
-  const bool showsCurrent = isPreview || !challenge;
-  const auto shownChallenge = showsCurrent ? CurrentChallenge() : challenge;  // in a preview: a sample
+  // A preview, which is a scene without the rest of the game, always shows the sample from CurrentChallenge.
+  const bool showsGivenChallenge = challenge && !IsStandaloneScene();
+  const auto shownChallenge = showsGivenChallenge ? challenge : CurrentChallenge();
   // Without a challenge, there is no theme. Then this popup is destroyed.
   const auto themeId = shownChallenge ? shownChallenge->Theme : DailyChallengeThemeId::None;
   if (!PrepareOrDestroy(themeId, &DailyChallengesThemeConfig::FeatureUI)) return false;
