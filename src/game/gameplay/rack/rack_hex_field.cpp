@@ -112,8 +112,8 @@ RackHexField* RackHexField::GetFreeNeighbour(Vec2 vector, Direction preferred, D
   return mayTryOthers ? NeighbourBeside(best, vector, preferred) : nullptr;
 }
 
-/// Called when the best neighbour for a shot is occupied. Returns a free one of the two beside
-/// it. If both are occupied, returns one of them anyway, and the caller has to check this.
+/// Called when the best neighbour for a shot is occupied. Returns a free one of the two beside it. If both
+/// are occupied, returns one of them anyway, and the caller has to check this.
 RackHexField* RackHexField::NeighbourBeside(Direction occupied, Vec2 vector, Direction preferred) const {
   const Vec2 up(GetTransform().Up());
   // Usually, this is the next direction anticlockwise.
