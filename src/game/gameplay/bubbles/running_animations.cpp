@@ -9,7 +9,9 @@
 namespace QIV::Gameplay {
 
 namespace {
-constexpr double maxSecondsSinceStart = 1;  // if none has started for longer, all count as finished
+// If no animation has started for this time, all count as finished. Otherwise, one that never reports its end
+// would block the next shot for ever.
+constexpr double maxSecondsSinceStart = 1;
 struct Count {
   int running = 0;
   double lastBegan = 0;

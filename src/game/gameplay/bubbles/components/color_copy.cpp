@@ -121,8 +121,8 @@ void BubbleComponentColorCopy::ShowColored(BubbleColor color) {
   shownColor = color;
   BubbleGraphics* coloredGraphics = colorSwitcher.Get();
   BubbleGraphics* uncoloredGraphics = colorSwitcherForUncolored.Get();
-  if (!coloredGraphics) return;  // the clip shows the colour
-  durationForColorSwitcher.Start();
+  if (!coloredGraphics) return;      // the clip shows the colour
+  durationForColorSwitcher.Start();  // the turn waits until this timer ends
   coloredGraphics->Show(color);
   if (uncoloredGraphics) uncoloredGraphics->Hide();
 }
