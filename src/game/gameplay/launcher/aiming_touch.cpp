@@ -27,8 +27,9 @@ AimingTouch::LauncherAction AimingTouch::FingerDown(const Finger& finger, bool l
   if (finger.control == Control::Other) return LauncherAction::CancelTouch;
   if (finger.control == Control::SwapButton) return LauncherAction::Nothing;  // the button handles the tap
   if (!launcherIsReady) return LauncherAction::Nothing;
-  state = finger.control == Control::WaitingBubble ? State::OnWaitingBubble : State::Aiming;
-  return LauncherAction::UpdateAim;  // the aim line only appears when the finger isn't on a waiting bubble
+  const bool mayTapWaitingBubble = finger.control == Control::WaitingBubble;
+  state = mayTapWaitingBubble ? State::OnWaitingBubble : State::Aiming;
+  return LauncherAction::UpdateAim;  // the launcher shows no aim line if the finger is on a waiting bubble
 }
 
 /// Whether a screen, a banner or another bubble was at this position a moment ago, so that the player may

@@ -254,11 +254,13 @@ void Hopper::ShowBoosterIcon(bool show) {
 void Hopper::StartLerpingAdditionalBubbles(int amount, Engine::Listener<> onLerpingDone) {
   bubblesToAdd.total += amount;
   if (!onLerpingDone.Dead()) onLerpingIsDone.RegisterListener(onLerpingDone);
-  if (currentState == State::LerpingAdditionalBubbles) {
-    const bool haveEarlierOnesStarted = !additionalBubblesSpawnTimeFrame.Running();
-    if (haveEarlierOnesStarted) additionalBubblesSpawnTimeFrame.Restart();  // for the start of the new ones
-    return;
-  }
+  if (currentState != State::LerpingAdditionalBubbles) return StartAddingBubbles();
+  // Bubbles only take off while this timer runs. If it has ended, it must run again for the new ones.
+  if (!additionalBubblesSpawnTimeFrame.Running()) additionalBubblesSpawnTimeFrame.Restart();
+}
+
+/// From now on, Update calls SpawnAdditionalBubbles, until all extra bubbles have arrived.
+void Hopper::StartAddingBubbles() {
   ShowBoosterIcon(true);
   currentState = State::LerpingAdditionalBubbles;
   additionalBubblesSpawnTimeFrame.Start();
