@@ -20,7 +20,7 @@ using Engine::PackedSprite;
 struct Sprite {
   std::string name;
   PackedSprite record;
-  bool ownPage;
+  bool hasOwnPage;
   std::unique_ptr<Engine::BundleFile> product;
   DrawnPicture drawn;
 };
@@ -123,7 +123,7 @@ void LayOutGroup(std::vector<Sprite*> sprites, std::vector<PageLayout>& layouts)
 /// Groups sprites that are shown together, so that they share a page. A group has the small drawings of a
 /// folder, or the layers of one large drawing. For example, the sprite ui/button#normal is a layer of the
 /// drawing ui/button in the folder ui/.
-std::map<std::string, std::vector<Sprite*>> GroupSprites(std::vector<Sprite>& sprites) {
+std::map<std::string, std::vector<Sprite*>> GroupSpritesForSharedPages(std::vector<Sprite>& sprites) {
   const auto drawingOf = [](const Sprite& sprite) { return sprite.name.substr(0, sprite.name.find('#')); };
   const auto folderOf = [](const Sprite& sprite) {
     return sprite.name.substr(0, sprite.name.rfind('/') + 1);
@@ -132,7 +132,7 @@ std::map<std::string, std::vector<Sprite*>> GroupSprites(std::vector<Sprite>& sp
   for (const Sprite& sprite : sprites) areas[drawingOf(sprite)] += AreaOnPage(sprite);
   std::map<std::string, std::vector<Sprite*>> groups;
   for (Sprite& sprite : sprites) {
-    if (sprite.ownPage) continue;
+    if (sprite.hasOwnPage) continue;
     const std::string drawing = drawingOf(sprite);
     const bool isLarge = areas[drawing] > largeDrawing;
     groups[isLarge ? drawing : folderOf(sprite)].push_back(&sprite);
@@ -143,11 +143,11 @@ std::map<std::string, std::vector<Sprite*>> GroupSprites(std::vector<Sprite>& sp
 /// Finds a place for each sprite. The pages for a single sprite come after those for groups.
 std::vector<Page> LayOutPages(std::vector<Sprite>& sprites) {
   std::vector<PageLayout> layouts;
-  for (const auto& [name, group] : GroupSprites(sprites)) LayOutGroup(group, layouts);
+  for (const auto& [name, group] : GroupSpritesForSharedPages(sprites)) LayOutGroup(group, layouts);
   std::vector<Page> pages;
   for (const PageLayout& layout : layouts) pages.push_back({layout.UsedWidth(), layout.UsedHeight(), {}});
   for (Sprite& sprite : sprites) {
-    if (!sprite.ownPage) continue;  // LayOutGroup() has set the record's page
+    if (!sprite.hasOwnPage) continue;  // LayOutGroup() has set the record's page
     sprite.record.page = std::uint32_t(pages.size());
     pages.push_back({sprite.record.width, sprite.record.height, {}});
   }
@@ -159,7 +159,7 @@ std::vector<Page> LayOutPages(std::vector<Sprite>& sprites) {
 /// what is beyond its edge.
 void CopyToPage(const Sprite& sprite, const Page& page, std::vector<std::byte>& pixels) {
   const PackedSprite& record = sprite.record;
-  const int margin = sprite.ownPage ? 0 : pageGap;
+  const int margin = sprite.hasOwnPage ? 0 : pageGap;
   const std::byte* texels = sprite.drawn.texels.pixels.data();
   for (int y = -margin; y < record.height + margin; ++y) {
     const std::byte* row = texels + std::size_t(std::clamp(y, 0, record.height - 1) * record.width) * 4;

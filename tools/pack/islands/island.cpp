@@ -59,7 +59,7 @@ void CheckUpgradeKeywords(const Line& line) {
 
 /// Stores a line below a `major` or `minor` line. The upgrade's texts and its icon have fields of their own.
 /// All other lines stay in Upgrade::line: they describe the model, and places for pets.
-void ReadLineBelowUpgrade(const Line& line, Upgrade& upgrade) {
+void StoreLineBelowUpgrade(const Line& line, Upgrade& upgrade) {
   if (line.head == "board") {  // the text on the order board, where players buy upgrades
     CheckSpeech(line);
     upgrade.board = line;
@@ -129,7 +129,7 @@ void Island::NumberUpgrades() {
 void Island::ReadLine(const Line& line) {
   const std::map<std::string_view, Line*> singleLines{
       {"island", &firstLine}, {"sky", &sky},         {"style", &style},
-      {"greets", &greets},    {"chest", &chest},     {"threats", &threats},
+      {"greets", &greets},    {"chest", &chest},     {"threats", &threatPlaces},
       {"ground", &ground},    {"scenery", &scenery}, {"far", &far}};
   if (const auto found = singleLines.find(line.head); found != singleLines.end()) {
     if (!found->second->head.empty()) line.Fail("duplicate line \"" + line.head + '"');
@@ -162,11 +162,11 @@ void Island::ReadUpgrade(const Line& line) {
   upgrade.rarity = NumberOf(line, line.Text("rarity", "Common"),
                             {{"Common", 0}, {"Uncommon", 1}, {"Rare", 2}, {"Mythic", 3}});
   // The first colour of an upgrade that players can recolour.
-  upgrade.paint = NumberOf(line, line.Text("paint", "no"), {{"no", -1}, {"0", 0}, {"1", 1}, {"2", 2}});
+  upgrade.paintIndex = NumberOf(line, line.Text("paint", "no"), {{"no", -1}, {"0", 0}, {"1", 1}, {"2", 2}});
   upgrade.line = line;
-  upgrade.line.children.clear();  // ReadLineBelowUpgrade() adds those that stay
+  upgrade.line.children.clear();  // StoreLineBelowUpgrade() adds those that stay
   if (!line.Has("at")) line.Fail("missing place: at=x,z");
-  for (const Line& child : line.children) ReadLineBelowUpgrade(child, upgrade);
+  for (const Line& child : line.children) StoreLineBelowUpgrade(child, upgrade);
 }
 
 /// Checks the whole island, after all of its lines were read.
@@ -174,7 +174,7 @@ void Island::Check() const {
   firstLine.AllowOnly({"id pets next distance turn draft"});
   if (id < 1) firstLine.Fail("missing id of the island, such as id=8");
   for (const auto& [word, line] :
-       {std::pair{"sky", &sky}, {"ground", &ground}, {"chest", &chest}, {"threats", &threats}})
+       {std::pair{"sky", &sky}, {"ground", &ground}, {"chest", &chest}, {"threats", &threatPlaces}})
     if (line->head.empty()) firstLine.Fail(std::string("missing line \"") + word + '"');
   sky.AllowOnly({"top middle horizon dawn"});
   CheckThreats();
@@ -183,7 +183,7 @@ void Island::Check() const {
   if (!greets.head.empty()) CheckSpeech(greets, /*moreKeywords=*/"by");
 
   for (const Upgrade& upgrade : upgrades)
-    if (upgrade.paint >= int(paints.size()))
+    if (upgrade.paintIndex >= int(paints.size()))
       upgrade.line.Fail("no colour for paint=" + upgrade.line.Text("paint") + " in the line \"paints\"");
   CheckPetPlaces();
   if (!draft) CheckIsComplete();
@@ -193,9 +193,9 @@ void Island::Check() const {
 /// sets a round patch for several threats. Each line below it sets one more place: a `spot` for a single
 /// threat, or a `berth` for a ship or kraken, on the rim of the island.
 void Island::CheckThreats() const {
-  CheckPosition(threats, /*moreKeywords=*/"r");
-  CheckHasNoUpgrade(threats, threats.Number("r", threatRoom));
-  for (const Line& place : threats.children) {
+  CheckPosition(threatPlaces, /*moreKeywords=*/"r");
+  CheckHasNoUpgrade(threatPlaces, threatPlaces.Number("r", threatRoom));
+  for (const Line& place : threatPlaces.children) {
     if (place.head != "berth" && place.head != "spot")
       place.Fail("expected berth or spot, got \"" + place.head + '"');
     CheckPosition(place);
@@ -223,8 +223,8 @@ void Island::CheckPetPlaces() const {
 
 /// Checks what only a draft may lack.
 void Island::CheckIsComplete() const {
-  if (std::ranges::count(threats.children, "berth", &Line::head) != 1)
-    threats.Fail("expected exactly one \"berth at=x,z turn=…\" below this line");
+  if (std::ranges::count(threatPlaces.children, "berth", &Line::head) != 1)
+    threatPlaces.Fail("expected exactly one \"berth at=x,z turn=…\" below this line");
   for (const Upgrade& upgrade : upgrades) {
     if (upgrade.board.head.empty()) upgrade.line.Fail("missing text for the order board: board en=… de=…");
     if (upgrade.isMajor && upgrade.says.head.empty())

@@ -152,7 +152,7 @@ std::string BonesText(const Piece& piece) {
 }
 
 /// Returns how far a vertex can move, at most, when moving parts turn.
-float FarthestTurn(const Piece& piece) {
+float LongestMoveByTurning(const Piece& piece) {
   float farthest = 0;
   for (const Model::Vertex& vertex : piece.shape.vertices) {
     // The vertex turns about the pivot of its part. If another part carries this part, the vertex also turns
@@ -168,8 +168,8 @@ float FarthestTurn(const Piece& piece) {
 }
 
 /// Returns how far a moving part shifts itself, at most. Ignores that the part which carries it may also
-/// shift: FarthestTurn() assumes that every part makes half a turn, and so leaves room to spare.
-float FarthestShift(const Piece& piece) {
+/// shift: LongestMoveByTurning() assumes that every part makes half a turn, and so leaves room to spare.
+float LongestShift(const Piece& piece) {
   float farthest = 0;
   for (const Piece::Extra& part : piece.movingParts) {
     const float bob = glm::length(part.line.Vector("bob", Vec3(0))),
@@ -213,7 +213,7 @@ std::string MeshObjectText(const Piece& piece, const MeshObject& object) {
 void AddMesh(const Piece& piece, const Model::Kit& kit, const std::string& path, Product& product) {
   if (piece.shape.indices.empty()) return;
   // Moving parts can leave the box around the mesh, so the margin makes this box larger.
-  Model::PackOptions options{.margin = FarthestTurn(piece) + FarthestShift(piece)};
+  Model::PackOptions options{.margin = LongestMoveByTurning(piece) + LongestShift(piece)};
   if (!piece.movingParts.empty()) {
     options.bones.emplace_back(1);  // bone 0 is the whole model
     for (const Piece::Extra& part : piece.movingParts) options.bones.push_back(WithoutScale(part.transform));

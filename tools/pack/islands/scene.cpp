@@ -97,7 +97,7 @@ std::string PathFromIcon(const Island& island, const Line& icon, std::string_vie
 /// Returns a line for the island's scene file that adds other upgrades to an upgrade's icon, or an empty
 /// text. For example, with=[major4 major7/old] adds major 4, and major 7 in its neglected look:
 ///   Add/Look +ModelIcon with=[../../../../Majors/major4/Add/Look ../../../../Majors/major7/Remove/Look]
-std::string SharedIconText(const Island& island, const Line& icon) {
+std::string LineForSharedIcon(const Island& island, const Line& icon) {
   std::string paths;
   Engine::ForEachWord(icon.Text("with"),
                       [&](std::string_view word) { paths += ' ' + PathFromIcon(island, icon, word); });
@@ -150,12 +150,12 @@ class IslandMaker {
   Shape GroundAround(const Bounds& box);
   void BakePieceShading(Piece& piece);
   std::string CameraText(std::string_view object, const Line& line, const std::string& moreFields = {}) const;
-  std::string PetPlaces(const std::vector<Line>& lines, const Mat4& toParent, const std::string& indent);
+  std::string PetPlacesText(const std::vector<Line>& lines, const Mat4& toParent, const std::string& indent);
   std::string TargetText(const Upgrade& upgrade, const Bounds& box) const;
   std::string UpgradeLine(const Upgrade& upgrade, const Mat4& placement) const;
   std::string MakeChestPart(const std::string& part, const std::string& objectPath, Product& product);
   void MakeChest(Product& product);
-  std::string ThreatPlaces();
+  std::string ThreatPlacesText();
   std::string SkyText() const;
   std::string LifeText() const;
   std::string ServiceText() const;
@@ -261,8 +261,8 @@ Line IslandMaker::Clearings() const {
   for (const Line& pet : island.pets) add(pet, petRoom);
   add(island.chest, chestRoom);
   // Scenery may stand in the outer half of the patch for threats.
-  add(island.threats, island.threats.Number("r", Island::threatRoom) / 2);
-  for (const Line& place : island.threats.children) add(place, threatSpotRoom);
+  add(island.threatPlaces, island.threatPlaces.Number("r", Island::threatRoom) / 2);
+  for (const Line& place : island.threatPlaces.children) add(place, threatSpotRoom);
   return clearings;
 }
 
@@ -302,7 +302,7 @@ Line IslandMaker::ModelLines(const Upgrade& upgrade) const {
   std::erase_if(model.children, [](const Line& line) { return line.head == "pet"; });
   // AddPaints() has defined the colours on the right.
   if (upgrade.IsRecolourable()) {
-    const std::string number = std::to_string(upgrade.paint);
+    const std::string number = std::to_string(upgrade.paintIndex);
     model.pairs = {{"tint", "tint" + number}, {"tintline", "tintline" + number}};
   } else {  // the island's first colour, which players can't change here
     model.pairs = {{"tint", "paint0"}, {"tintline", "paintline0"}};
@@ -329,7 +329,7 @@ Piece IslandMaker::BuildLook(const Upgrade& upgrade, const Mat4& placement, Buil
   if (island.draft && isEmpty) return piece;  // an unfinished island may lack looks
   if (look == Builder::Look::Built)
     CheckBuiltLook(upgrade, piece.shape);
-  else if (isEmpty || !builder.hasBuiltOld)  // other lines don't count, as they are part of both looks
+  else if (isEmpty || !builder.hasBuiltOldBlock)  // other lines don't count, as they are part of both looks
     upgrade.line.Fail("the upgrade has no neglected look: add a block \"old\"");
   BakePieceShading(piece);
   Transform(piece, glm::inverse(placement));
@@ -373,8 +373,8 @@ std::string IslandMaker::CameraText(std::string_view object, const Line& line,
 
 /// Returns an object for each `pet` line. `toParent` converts from the island's space to that of their
 /// parent.
-std::string IslandMaker::PetPlaces(const std::vector<Line>& lines, const Mat4& toParent,
-                                   const std::string& indent) {
+std::string IslandMaker::PetPlacesText(const std::vector<Line>& lines, const Mat4& toParent,
+                                       const std::string& indent) {
   std::string text;
   int number = 0;
   for (const Line& pet : lines)
@@ -434,7 +434,7 @@ void IslandMaker::MakeUpgrade(const Upgrade& upgrade, Product& product) {
   text += TargetText(upgrade, box);
   text += DustText(box);
   // The file gives the places of pets on the island. In the template, they are relative to the upgrade.
-  text += "  Places\n" + PetPlaces(upgrade.line.children, /*toParent=*/glm::inverse(placement), "    ");
+  text += "  Places\n" + PetPlacesText(upgrade.line.children, /*toParent=*/glm::inverse(placement), "    ");
   AddTemplate(path, text, product);
 }
 
@@ -474,24 +474,24 @@ void IslandMaker::MakeChest(Product& product) {
 std::vector<Line> IslandMaker::FixtureLines() const {
   std::vector<Line> lines = island.pets;
   lines.insert(lines.end(),
-               {island.chest, island.threats, ChestPartLine("ChestBody"), ChestPartLine("ChestLid")});
+               {island.chest, island.threatPlaces, ChestPartLine("ChestBody"), ChestPartLine("ChestLid")});
   return lines;
 }
 
 /// Makes what each island has: the chest, and the places of pets and threats.
 void IslandMaker::MakeFixtures(Product& product) {
   MakeChest(product);
-  AddTemplate(PathOf("Places"), "Places\n" + PetPlaces(island.pets, /*toParent=*/Mat4(1), "  "), product);
+  AddTemplate(PathOf("Places"), "Places\n" + PetPlacesText(island.pets, /*toParent=*/Mat4(1), "  "), product);
   // The template islands/Threats has an object "Places", to which this adds the places of the island.
-  AddTemplate(PathOf("Threats"), "Threats from=islands/Threats\n  Places\n" + ThreatPlaces(), product);
+  AddTemplate(PathOf("Threats"), "Threats from=islands/Threats\n  Places\n" + ThreatPlacesText(), product);
 }
 
 /// Returns an object for each place where threats appear: the free patch of the island (Patch),
 /// the place of a ship or kraken (Berth), and those of single threats (Spot1 and so on).
-std::string IslandMaker::ThreatPlaces() {
-  std::string text = "    new Patch " + PoseText(PlacementOnGround(island.threats)) + '\n';
+std::string IslandMaker::ThreatPlacesText() {
+  std::string text = "    new Patch " + PoseText(PlacementOnGround(island.threatPlaces)) + '\n';
   int spots = 0;
-  for (const Line& place : island.threats.children) {
+  for (const Line& place : island.threatPlaces.children) {
     const std::string name = place.head == "berth" ? "Berth" : "Spot" + std::to_string(++spots);
     text += "    new " + name + ' ' + PoseText(PlacementOnGround(place)) + '\n';
   }
@@ -555,7 +555,7 @@ void IslandMaker::MakeScene(Product& product) const {
   std::string majors, minors, life;
   for (const Upgrade& upgrade : island.upgrades) {
     std::string& upgrades = upgrade.isMajor ? majors : minors;
-    upgrades += child(upgrade.id) + SharedIconText(island, upgrade.icon);
+    upgrades += child(upgrade.id) + LineForSharedIcon(island, upgrade.icon);
   }
   for (std::size_t i = 1; i <= island.life.size(); ++i) life += child("Life" + std::to_string(i));
 

@@ -48,7 +48,7 @@ void Builder::SetBone(int bone, Shape& shape) {
 /// so on, or else the name of a thing from the kit.
 void Builder::Build(const Line& line, const Mat4& transform, Piece& piece) {
   if (HasPlaceholder(line))  // such as r=$width
-    return Build(WithValues(line), transform, piece);
+    return Build(FillPlaceholders(line), transform, piece);
   if (callers.size() > deepestNesting) line.Fail(line.head + " contains itself");
   callers.push_back(&line);
   const int outerBone = currentBone;
@@ -60,7 +60,7 @@ void Builder::Build(const Line& line, const Mat4& transform, Piece& piece) {
   } else if (line.head == "old") {  // only for the neglected look
     line.AllowOnly({"worn at turn tilt lean size top missing shake"});
     if (look == Look::Neglected && !wornLook) {
-      hasBuiltOld = true;  // the caller reports an upgrade without a neglected look
+      hasBuiltOldBlock = true;  // the caller reports an upgrade without a neglected look
       BuildChildren(line, transform, piece);
     }
   } else if (line.head == "alive") {
@@ -168,7 +168,7 @@ std::string Builder::FindSetting(const std::string& name, const std::string& oth
 }
 
 /// Returns the line with its placeholders filled in: r=$width becomes r=2 if the setting `width` is 2.
-Line Builder::WithValues(const Line& line) const {
+Line Builder::FillPlaceholders(const Line& line) const {
   Line filled = line;
   for (Line::Pair& pair : filled.pairs) {
     if (!pair.value.starts_with('$')) continue;
@@ -180,7 +180,7 @@ Line Builder::WithValues(const Line& line) const {
     if (isMissing) faulty.Fail("missing " + name + "=…");
   }
   if (IsSurface(line))  // its child lines never pass through Build(), which fills in all others
-    for (Line& child : filled.children) child = WithValues(child);
+    for (Line& child : filled.children) child = FillPlaceholders(child);
   return filled;
 }
 

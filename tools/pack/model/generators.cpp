@@ -180,7 +180,7 @@ struct PaintedArea {
   /// Returns roughly how far the point is from the nearest copy of the area; negative inside.
   float Distance(Vec3 point) const;
   /// The same for a single copy around 0,0,0.
-  float DistanceToOriginal(Vec3 point) const;
+  float DistanceToCopy(Vec3 point) const;
 
   std::vector<Mat4> toCopies;  // turn a point of the shape into one relative to each copy
   Vec3 radius;                 // of an ellipsoid around 0,0,0
@@ -205,11 +205,11 @@ PaintedArea::PaintedArea(const Line& line)
 float PaintedArea::Distance(Vec3 point) const {
   float distance = 1e9f;
   for (const Mat4& toCopy : toCopies)
-    distance = std::min(distance, DistanceToOriginal(Vec3(toCopy * Vec4(point, 1))));
+    distance = std::min(distance, DistanceToCopy(Vec3(toCopy * Vec4(point, 1))));
   return distance;
 }
 
-float PaintedArea::DistanceToOriginal(Vec3 p) const {
+float PaintedArea::DistanceToCopy(Vec3 p) const {
   // A point is only inside the area if it is inside all limits. So the largest distance counts.
   const float toEllipsoid = (glm::length(p / radius) - 1) * std::min({radius.x, radius.y, radius.z});
   float distance = std::max({toEllipsoid, lowest - p.y, p.y - highest});

@@ -159,14 +159,14 @@ void Look::AddTrinkets(Line& model) const {
 /// Adds the pet's body. It consists of skins: smooth surfaces of clay, such as the face and the arms.
 void Look::AddSkins(Line& model) const {
   for (const Line& skin : parts.Block("skins").children) {
-    Line clay = CompleteSkin(skin);
+    Line clay = CollectClay(skin);
     if (HasLumps(clay)) model.children.push_back(std::move(clay));  // else, the pet has no such skin
   }
 }
 
 /// Returns the skin, such as "face", with the clay that the pet's parts add to it. For example, a muzzle has
 /// its lumps of clay below a line "face". In one skin, the clay of all parts flows together.
-Line Look::CompleteSkin(const Line& skin) const {
+Line Look::CollectClay(const Line& skin) const {
   Line clay = skin;
   clay.head = "clay";  // the builder's word for such a surface
   for (const ChosenPart& chosen : chosenParts) {

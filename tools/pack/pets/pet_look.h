@@ -60,7 +60,7 @@ class Look {
   void AddParts(Line& model) const;
   void AddTrinkets(Line& model) const;
   void AddSkins(Line& model) const;
-  Line CompleteSkin(const Line& skin) const;
+  Line CollectClay(const Line& skin) const;
 
   const Line& line;
   const TableEntry& tableEntry;

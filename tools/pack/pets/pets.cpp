@@ -132,11 +132,11 @@ struct MeshRecipe {
 struct PetWorkshop {
   explicit PetWorkshop(const Bundle& bundle)
       : parts(bundle),
-        fine{.fineness = fineModel, .kit = MakeKit(parts, fineModel)},
-        coarse{.fineness = coarseModel, .kit = MakeKit(parts, coarseModel)} {}
+        fineRecipe{.fineness = fineModel, .kit = MakeKit(parts, fineModel)},
+        coarseRecipe{.fineness = coarseModel, .kit = MakeKit(parts, coarseModel)} {}
 
   Pets::Parts parts;
-  MeshRecipe fine, coarse;
+  MeshRecipe fineRecipe, coarseRecipe;
 };
 
 /// Turns the normals away from `middle`, so that light falls on the shape as on a ball. This hides the bumps
@@ -282,10 +282,10 @@ void MakePet(const PetOrder& order, Product& product) {
   const Pets::Look look(order.looksLine, order.tableEntry, workshop.parts);
   const Pets::Figure figure = MakeFigure(look, workshop.parts);
   const Line model = look.ModelLines();
-  const Shape fine = BuildPet(model, figure, workshop.fine);
-  const Shape coarse = BuildPet(model, figure, workshop.coarse);
+  const Shape fine = BuildPet(model, figure, workshop.fineRecipe);
+  const Shape coarse = BuildPet(model, figure, workshop.coarseRecipe);
 
-  const std::vector<Model::Tone> palette = PaletteOf(look, workshop.fine.kit);
+  const std::vector<Model::Tone> palette = PaletteOf(look, workshop.fineRecipe.kit);
   const Model::PackOptions options{.bones = BonesAtRest(figure), .margin = motionMargin};
   const std::string name = order.looksLine.head, path = modelFolder + name;
   product.Add(path, Engine::AssetKind::Mesh, Model::PackMesh(fine, palette, options));
@@ -298,8 +298,9 @@ void MakePet(const PetOrder& order, Product& product) {
 
 /// Returns the key for the job that makes the pet: a digest of everything that its models depend on.
 std::string PetKey(const Pets::Look& look, const PetWorkshop& workshop) {
-  std::string key = workshop.fine.kit.JobKey(look.ModelLines()) + workshop.parts.Block("skeleton").ToText() +
-                    look.Part("head")->ToText() + look.Part("body")->ToText();
+  std::string key = workshop.fineRecipe.kit.JobKey(look.ModelLines()) +
+                    workshop.parts.Block("skeleton").ToText() + look.Part("head")->ToText() +
+                    look.Part("body")->ToText();
   for (const char* word : {"lift", "gloss", "glow", "effects", "shine", "halo"})
     key += look.Setting(word) + '\n';
   return Digest({"pet", look.OwnLine().head, look.GetTableEntry().kind, key});
@@ -316,12 +317,12 @@ Job PlanBowl(const std::shared_ptr<const PetWorkshop>& workshop) {
   Line bowl = workshop->parts.Block("bowl");
   bowl.head = "group";  // the builder would search the kit for a thing with the name "bowl"
   const auto makeBowl = [workshop, bowl](Product& product) {
-    const Model::Kit& kit = workshop->fine.kit;
+    const Model::Kit& kit = workshop->fineRecipe.kit;
     Model::Piece piece;
     Model::Builder(kit).Build(bowl, Model::Mat4(1), piece);
     product.Add(modelFolder + "Bowl", Engine::AssetKind::Mesh, Model::PackMesh(piece.shape, kit.Palette()));
   };
-  return {.key = Digest({"bowl", workshop->fine.kit.JobKey(bowl)}), .make = makeBowl};
+  return {.key = Digest({"bowl", workshop->fineRecipe.kit.JobKey(bowl)}), .make = makeBowl};
 }
 
 /// Reads the table of all pets. Adds a mistake for each pet that has no look.
