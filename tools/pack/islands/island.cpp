@@ -58,7 +58,7 @@ void CheckUpgradeKeywords(const Line& line) {
 }
 
 /// Stores a line below a `major` or `minor` line. The upgrade's texts and its icon have fields of their own.
-/// All other lines stay in Upgrade::line: they describe the model, and places for pets.
+/// All other lines become children of Upgrade::line: they describe the model, and places for pets.
 void StoreLineBelowUpgrade(const Line& line, Upgrade& upgrade) {
   if (line.head == "board") {  // the text on the order board, where players buy upgrades
     CheckSpeech(line);
@@ -78,6 +78,15 @@ void StoreLineBelowUpgrade(const Line& line, Upgrade& upgrade) {
     }
     upgrade.line.children.push_back(line);
   }
+}
+
+/// Checks that the upgrade has a text on the order board, where players buy it. After a major, which is a
+/// large upgrade, a character also makes a speech.
+void CheckHasTexts(const Upgrade& upgrade) {
+  const bool hasBoardText = !upgrade.board.head.empty(), hasSpeech = !upgrade.says.head.empty();
+  if (!hasBoardText) upgrade.line.Fail("missing text for the order board: board en=… de=…");
+  if (upgrade.isMajor && !hasSpeech)
+    upgrade.line.Fail("missing speech after this major: says by=… en=… de=…");
 }
 
 }  // namespace
@@ -161,11 +170,11 @@ void Island::ReadUpgrade(const Line& line) {
   upgrade.isMajor = line.head == "major";
   upgrade.rarity = NumberOf(line, line.Text("rarity", "Common"),
                             {{"Common", 0}, {"Uncommon", 1}, {"Rare", 2}, {"Mythic", 3}});
-  // The first colour of an upgrade that players can recolour.
-  upgrade.paintIndex = NumberOf(line, line.Text("paint", "no"), {{"no", -1}, {"0", 0}, {"1", 1}, {"2", 2}});
-  upgrade.line = line;
-  upgrade.line.children.clear();  // StoreLineBelowUpgrade() adds those that stay
+  // With paint=0, players can recolour the upgrade. It starts with the first colour of the line `paints`.
+  upgrade.paintIndex = NumberOf(line, line.Text("paint", "no"),
+                                {{"no", Upgrade::notRecolourable}, {"0", 0}, {"1", 1}, {"2", 2}});
   if (!line.Has("at")) line.Fail("missing place: at=x,z");
+  upgrade.line = Line{line.head, line.pairs, /*children=*/{}, line.file, line.number};
   for (const Line& child : line.children) StoreLineBelowUpgrade(child, upgrade);
 }
 
@@ -221,15 +230,12 @@ void Island::CheckPetPlaces() const {
     firstLine.Fail("an island can have at most 20 places for pets, and needs at least 2 from the start");
 }
 
-/// Checks what only a draft may lack.
+/// Checks that a finished island has all that it needs. Not called while the island is a draft.
 void Island::CheckIsComplete() const {
-  if (std::ranges::count(threatPlaces.children, "berth", &Line::head) != 1)
-    threatPlaces.Fail("expected exactly one \"berth at=x,z turn=…\" below this line");
-  for (const Upgrade& upgrade : upgrades) {
-    if (upgrade.board.head.empty()) upgrade.line.Fail("missing text for the order board: board en=… de=…");
-    if (upgrade.isMajor && upgrade.says.head.empty())
-      upgrade.line.Fail("missing speech after this major: says by=… en=… de=…");
-  }
+  // The place of a ship or kraken that threatens the island.
+  const auto berthCount = std::ranges::count(threatPlaces.children, "berth", &Line::head);
+  if (berthCount != 1) threatPlaces.Fail("expected exactly one \"berth at=x,z turn=…\" below this line");
+  for (const Upgrade& upgrade : upgrades) CheckHasTexts(upgrade);
 }
 
 }  // namespace Pack::Islands

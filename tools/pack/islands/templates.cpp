@@ -13,9 +13,11 @@ namespace Pack::Islands {
 
 using Model::Line;
 
-/// What the code needs of a template in islands/ and its state machine.
+/// What the game's code needs of a template in islands/, and of the state machine that animates it.
 struct TemplateNeeds {
-  std::string_view templateName, usualMachine, behaviour;
+  std::string_view templateName;
+  std::string_view usualMachine;  // the file of the state machine, unless the template names another one
+  std::string_view behaviour;
   std::string_view triggers;
   std::string_view clip, event;  // the camera watches this animation, which must have this event
   bool cameraLeavesByItself;     // after the animation, not after a dialog
@@ -126,17 +128,20 @@ const Line* Templates::FindOwnOrInherited(const Line& templateFile, std::string_
 }
 
 /// The camera watches an object while it plays an animation, such as an upgrade that is being built. Checks
-/// that the camera doesn't leave too early.
+/// that the camera leaves at the right time: after the animation, or when the player closes a dialog.
 void Templates::CheckCamera(const Line& templateFile, const Line& clip, const TemplateNeeds& needs) const {
   const bool isWatched = FindOwnOrInherited(templateFile, "+CameraTarget") != nullptr;
   if (!isWatched) return;
   const Line* setting = FindOwnOrInherited(templateFile, "autoLeaveAfterSeconds");
-  // With -1, the camera stays until the player closes a dialog.
   const float leavesAfter = setting ? setting->Number("autoLeaveAfterSeconds", -1) : -1;
-  if (needs.cameraLeavesByItself && leavesAfter <= clip.Number("length", 0))
-    templateFile.Fail("autoLeaveAfterSeconds must be longer than the clip " + std::string(needs.clip));
-  if (!needs.cameraLeavesByItself && leavesAfter > 0)
+  const bool leavesByItself = leavesAfter > 0;  // with -1, it stays until the player closes a dialog
+  if (needs.cameraLeavesByItself) {
+    const bool leavesTooEarly = leavesAfter <= clip.Number("length", 0);
+    if (!leavesByItself || leavesTooEarly)
+      templateFile.Fail("autoLeaveAfterSeconds must be longer than the clip " + std::string(needs.clip));
+  } else if (leavesByItself) {
     templateFile.Fail("autoLeaveAfterSeconds must be -1 here: the camera leaves when the dialog closes");
+  }
 }
 
 /// Checks that the template's state machine has what the code needs, and that the camera watches the whole
