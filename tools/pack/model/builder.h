@@ -56,6 +56,7 @@ class Builder {
   void BuildSurface(const Line& line, const Mat4& transform, Piece& piece);
   void BuildThing(const Line& line, const Mat4& transform, Piece& piece);
   void BuildMoving(const Line& line, const Mat4& transform, Piece& piece);
+  int AddMovingPart(const Line& line, const Mat4& transform, float phase, Piece& piece) const;
   void BuildWithoutMotion(const Line& line, const Mat4& transform, Piece& piece);
   void BuildExtra(const Line& line, const Mat4& transform, Piece& piece);
   Vec3 ColourOfLight(const Line& line) const;
@@ -79,7 +80,8 @@ class Builder {
   void AddMarkCopies(const Line& markLine, const Shape& surface, Shape& marks) const;
 
   Line FillPlaceholders(const Line& line) const;
-  std::string FindSetting(const std::string& name, const std::string& otherwise) const;
+  std::string RequireSetting(const std::string& name, const Line& user) const;
+  std::string FindSetting(const std::string& name) const;
   std::string ResolveName(std::string name, const std::function<bool(std::string_view)>& exists) const;
   int ToneOf(const Line& line, std::string_view otherwise = {}) const;
   int BoneOf(const Line& line, bool mirrored = false) const;
