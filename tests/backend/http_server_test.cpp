@@ -74,7 +74,10 @@ TEST_P(BothTransports, ReachTheServersOfLevelSeedsAndTuning) {
                   .body.starts_with(R"({"level":12,)"));
   EXPECT_TRUE(
       Ask(Platform::Addresses::Tuning(), {.address = "/tuning.json"}).body.starts_with(R"({"version":)"));
-  EXPECT_EQ(Ask(levelServer, {.address = '/' + std::string(6000, 'a')}).Status(), 404);
+
+  const std::string longUnknownAddress = '/' + std::string(6000, 'a');
+  EXPECT_EQ(Ask(levelServer, {.address = longUnknownAddress}).Status(), 404)
+      << "a long address must be looked up like any other, and not be refused for its length";
 }
 
 TEST(HttpServer, ThrowsIfItsPortIsInUse) {

@@ -81,6 +81,7 @@ const char* popup = R"(+Machine
     event 0.2 OnAnimationEnded
   clip Shake length=0.1
     Panel alpha 0=1 0.05=0.5 0.1=1
+    event 0 Say(shaken)
 )";
 
 class Animators : public AnimationStage {
@@ -138,14 +139,15 @@ TEST_P(PopupAtAnyFrameRate, IsInvisibleUntilItFadesIn) {
   EXPECT_EQ(panel->GetTransform().LocalScale(), Vec3(1));
 }
 
-// The trigger leads from the state Showing to Shaking, and the end of that animation leads back.
+// The trigger leads from the state Showing to Shaking. Then Showing follows again, whose animation logs
+// "opened" at its end.
 TEST_P(PopupAtAnyFrameRate, ShakesOnceAfterATriggerThatIsSetTwice) {
   OpenAndClearLog();
-  machine->SetTrigger("Shake"), machine->SetTrigger("Shake");
+  machine->SetTrigger("Shake");
+  machine->SetTrigger("Shake");
   PlayUntilTheAnimationEnds();
-  EXPECT_EQ(machine->State().name, "Showing") << "the first transition must use up the trigger";
-  EXPECT_EQ(TakeLog(), "opened")
-      << "the animation of Showing, which logs this at its end, must have played again, but only once";
+  EXPECT_EQ(TakeLog(), "shaken, opened") << "the first transition must use up the trigger";
+  EXPECT_EQ(machine->State().name, "Showing");
 }
 
 // Activating the object opens the dialog, and clearing the parameter Open closes it.
@@ -425,7 +427,7 @@ TEST_F(Animators, StatesCanStartInTheMiddleOfTheirClip) {
 
 TEST_F(Animators, AStateThatIsLeftInItsFirstFrameStillSendsItsFirstEvents) {
   auto& m = Machine(R"(+Machine
-  bool Open no
+  bool Open yes
   state A
     to B exit=0
   state B clip=Beep
@@ -435,8 +437,8 @@ TEST_F(Animators, AStateThatIsLeftInItsFirstFrameStillSendsItsFirstEvents) {
     event 0 Say(beep)
     event 0.5 Say(never)
 )");
-  world.Step();  // AnimatedDialog has set Open, so the machine passes through A and B to C
-  EXPECT_EQ(m.State().name, "C");
+  world.Step();
+  EXPECT_EQ(m.State().name, "C") << "as Open is set, the first frame must pass through A and B";
   EXPECT_EQ(TakeLog(), "beep");
 }
 

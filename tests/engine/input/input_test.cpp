@@ -38,11 +38,18 @@ TEST(Input, NoTouchIsLostWhenSeveralComeInOneFrame) {
   EXPECT_EQ(TouchesInNextFrame(), "1:Stationary 0:Moved");
   EXPECT_EQ(Input::Touches()[1].movement, Vec2(5, 3));
   EXPECT_EQ(TouchesInNextFrame(), "1:Stationary 0:Stationary");
+}
+
+TEST(Input, WithoutMultiTouchOnlyTheEarliestFingerCounts) {
+  Input::Take({Kind::TouchDown, 1, {90, 90}});
+  Input::Take({Kind::TouchDown, 0, {50, 50}});
+  EXPECT_EQ(TouchesInNextFrame(), "1:Began 0:Began");
 
   Input::SetMultiTouch(false);
   EXPECT_EQ(TouchesInNextFrame(), "1:Stationary 0:Canceled");
   Input::Take({Kind::TouchDown, 2, {51, 50}});
-  EXPECT_EQ(TouchesInNextFrame(), "1:Stationary") << "a second finger must be ignored now";
+  EXPECT_EQ(TouchesInNextFrame(), "1:Stationary") << "another finger must be ignored now";
+
   Input::ReleaseAll();
   EXPECT_EQ(TouchesInNextFrame(), "1:Canceled");
   EXPECT_EQ(TouchesInNextFrame(), "");

@@ -76,6 +76,9 @@ Plate& MakePlate(Colour colour, float size, Vec3 at = {0, 0, 0}) {
   return plate;
 }
 
+// The screen has 100 x 100 pixels, and the cameras show 10 units of the world on it. So the red plate, which
+// reaches 2 units from the middle, covers the pixels from 30 to 70, and the green one those from 20 to 80.
+// The overlay is placed in pixels, and covers the lower left corner up to 15.
 TEST(Stage, DrawsCamerasByDepthAndThenTheOverlay) {
   OffscreenGraphics graphics(100, 100);
   const Colour red{1, 0, 0}, green{0, 1, 0}, blue{0, 0, 1};
@@ -85,9 +88,9 @@ TEST(Stage, DrawsCamerasByDepthAndThenTheOverlay) {
   above.SetShownLayers({1u << 5});
   below.SetClears(Camera::Clear::ColourAndDepth, blue);
   below.SetShownLayers({1u});
-  MakePlate(red, 2).Object().SetLayer(5);
-  MakePlate(green, 3);
-  Plate& overlay = MakePlate({}, 10, {5, 5, 0});
+  MakePlate(red, /*size=*/2).Object().SetLayer(5);
+  MakePlate(green, /*size=*/3);
+  Plate& overlay = MakePlate(/*white*/ {}, /*size=*/10, {5, 5, 0});
   overlay.overlay = true;
   auto picture = [] {
     Stage::DrawFrame();
@@ -96,20 +99,22 @@ TEST(Stage, DrawsCamerasByDepthAndThenTheOverlay) {
   EXPECT_EQ(picture().At(50, 50), ToBytes(blue)) << "objects must not be drawn before they have started";
   World::Current().RunUpdates();
   const Bitmap seen = picture();
-  EXPECT_EQ(seen.At(50, 50), ToBytes(red)) << "the red plate is in the layer of the upper camera";
-  EXPECT_EQ(seen.At(50, 75), ToBytes(green)) << "the green plate is larger";
-  EXPECT_EQ(seen.At(50, 95), ToBytes(blue)) << "the lower camera clears to blue";
-  EXPECT_EQ(seen.At(5, 5), Rgba{}) << "the overlay is white";
+  EXPECT_EQ(seen.At(50, 50), ToBytes(red))
+      << "the red plate must cover the green one, as its camera is drawn later";
+  EXPECT_EQ(seen.At(50, 75), ToBytes(green)) << "the green plate must show above the red one";
+  EXPECT_EQ(seen.At(50, 95), ToBytes(blue)) << "the lower camera's background must show beside the plates";
+  EXPECT_EQ(seen.At(5, 5), Rgba{}) << "the white overlay must cover the cameras";
 
   // Render() draws at once into the camera's target, without the overlay and the other camera.
   RenderTarget target(50, 100);
   above.SetTarget(&target);
   above.Render();
-  const Bitmap read = target.Read(-10, 0, 60, 100);  // begins 10 pixels to the left of the target
-  EXPECT_EQ(read.At(35, 50), ToBytes(red)) << "the red plate is in the middle of the target";
-  EXPECT_EQ(read.At(12, 2), (Rgba{0, 0, 0}))
+  constexpr int margin = 10;  // pixels to the left of the target, which are read, too
+  const Bitmap read = target.Read(-margin, 0, margin + 50, 100);
+  EXPECT_EQ(read.At(margin + 25, 50), ToBytes(red)) << "the red plate is in the middle of the target";
+  EXPECT_EQ(read.At(margin + 2, 2), (Rgba{0, 0, 0}))
       << "neither the overlay nor the other camera's blue may be drawn";
-  EXPECT_EQ(read.At(2, 50), (Rgba{0, 0, 0})) << "pixels outside the target must be black";
+  EXPECT_EQ(read.At(margin - 8, 50), (Rgba{0, 0, 0})) << "pixels outside the target must be black";
 }
 
 TEST(RenderTarget, KeepsNoSparesOfAnOldWindowSize) {

@@ -122,10 +122,10 @@ TEST(Painter, BlendsTransparentColoursAndAddsLight) {
   EXPECT_NEAR(withLight.g, 127, 1) << "light must not hide what is behind it";
 }
 
-TEST(Painter, ModelsCoverTheirOwnScreenAndHolesShowTheScreenBelow) {
+TEST(Painter, AModelCoversItsOwnScreenButNotTheNextOne) {
   OffscreenGraphics graphics(width, height);
   Page page;
-  const Colour red{1, 0, 0}, green{0, 1, 0}, black{0, 0, 0}, white;
+  const Colour red{1, 0, 0}, green{0, 1, 0}, black{0, 0, 0};
   Material solid(Shader::Find("mesh"));
   solid.SetSolid(true);
   Mesh mesh;
@@ -134,21 +134,36 @@ TEST(Painter, ModelsCoverTheirOwnScreenAndHolesShowTheScreenBelow) {
   mesh.SetVertices(corners);
   mesh.SetTriangles(triangles);
   page.list.AddMesh({.material = &solid}, mesh, 0, Mat4(1), red);
-  page.Add({0, 0, 100, 200}, green);  // the screen below the model
+  page.Add({0, 0, 100, 200}, green);  // the model's own screen
+  const Box upperHalf{0, 100, 100, 100};
+  // The next screen is nearer than the model.
+  page.Add(upperHalf, black, {.sorting = {.order = 10}}, /*z=*/-10);
 
-  // The next screen is nearer than the model, with z = -10. Its first quad isn't seen itself: it cuts a hole
-  // into the black one, which names the same hole.
-  const std::uint8_t hole = page.list.NewHole();
-  const Sorting above{.order = 10};
-  page.Add({10, 150, 20, 20}, white, {.sorting = above, .hole = Hole::Cut, .holeNumber = hole}, -10);
-  page.Add({0, 100, 100, 100}, black, {.sorting = above, .hole = Hole::LeaveOpen, .holeNumber = hole}, -10);
-  page.Add({0, 100, 5, 100}, white, {.sorting = above}, -10);
   const Bitmap picture = page.Draw();
-  EXPECT_EQ(picture.At(5, 5), ToBytes(green));
+  EXPECT_EQ(picture.At(5, 5), ToBytes(green)) << "the screen must show beside the model";
   EXPECT_EQ(picture.At(50, 50), ToBytes(red)) << "the model must cover its own screen";
   EXPECT_EQ(picture.At(50, 150), ToBytes(black)) << "the next screen must cover the model";
-  EXPECT_EQ(picture.At(20, 160), ToBytes(green)) << "the hole must show the lower screen";
-  EXPECT_EQ(picture.At(2, 160), ToBytes(white)) << "the hole must not cut what doesn't name it";
+}
+
+// Hole::Cut makes a quad a hole, which isn't drawn itself. The quads with Hole::LeaveOpen and the same number
+// leave it open.
+TEST(Painter, AHoleInAPanelShowsWhatIsBelow) {
+  OffscreenGraphics graphics(width, height);
+  Page page;
+  const Colour green{0, 1, 0}, black{0, 0, 0}, white;
+  const Box below{0, 0, 100, 200}, panel{0, 100, 100, 100}, holeInPanel{10, 150, 20, 20},
+      leftEdge{0, 100, 15, 100};
+  const std::uint8_t hole = page.list.NewHole();
+  const Sorting above{.order = 10};
+  page.Add(below, green);
+  page.Add(holeInPanel, white, {.sorting = above, .hole = Hole::Cut, .holeNumber = hole});
+  page.Add(panel, black, {.sorting = above, .hole = Hole::LeaveOpen, .holeNumber = hole});
+  page.Add(leftEdge, white, {.sorting = above});  // covers a part of the hole
+
+  const Bitmap picture = page.Draw();
+  EXPECT_EQ(picture.At(50, 150), ToBytes(black)) << "the panel must show beside its hole";
+  EXPECT_EQ(picture.At(20, 160), ToBytes(green)) << "the hole must show what is below the panel";
+  EXPECT_EQ(picture.At(12, 160), ToBytes(white)) << "the hole must not cut a quad without its number";
 }
 
 TEST(Painter, CropsAndRepeatsPictures) {

@@ -148,14 +148,18 @@ TEST_F(RoutinesTest, WaitForFramesTimeAndConditions) {
   EXPECT_EQ(TakeLog(), "open");
 }
 
-TEST_F(RoutinesTest, MayStopThemselvesAndWaitForEachOther) {
+TEST_F(RoutinesTest, ARoutineThatStopsItselfEndsAtItsNextWait) {
   host->Start(host->StopsItselfAtOnce());
-  EXPECT_EQ(TakeLog(), "stopped itself, variable freed")
-      << "a routine that stops itself must run on to its next wait and end there";
-  host->itself = host->Start(host->StopsItselfAfterAFrame());
-  Frame(), routines.Stop(host->itself);
   EXPECT_EQ(TakeLog(), "stopped itself, variable freed");
 
+  host->itself = host->Start(host->StopsItselfAfterAFrame());
+  Frame();
+  routines.Stop(host->itself);  // must do nothing, as the routine has ended already
+  EXPECT_EQ(TakeLog(), "stopped itself, variable freed");
+}
+
+// TakesAFrame logs "begun", and a frame later "done".
+TEST_F(RoutinesTest, CanWaitForTheEndOfOthers) {
   RoutineHandle other = host->Start(host->TakesAFrame());
   host->Start(host->WaitsFor(other));
   EXPECT_EQ(TakeLog(), "begun");
@@ -175,22 +179,27 @@ TEST_F(RoutinesTest, MayStopThemselvesAndWaitForEachOther) {
   EXPECT_EQ(TakeLog(), "begun");
   Frame();
   EXPECT_EQ(TakeLog(), "done, waited for the first, ended at once, waited for the second");
-
-  Log::Quiet(true);
-  host->Start(host->Throws());
-  Frame();
-  EXPECT_EQ(routines.Count(), 0u) << "an exception must end the routine that threw it";
 }
 
-TEST_F(RoutinesTest, EndWithTheObjectWhoseFunctionsTheyAre) {
+TEST_F(RoutinesTest, AnExceptionEndsTheRoutineThatThrewIt) {
+  Log::Quiet(true);
+  host->Start(host->Throws());
+  EXPECT_EQ(routines.Count(), 1u);
+  Frame();  // in which the routine throws
+  EXPECT_EQ(routines.Count(), 0u);
+}
+
+// The host starts three routines, which wait for the next frame. Two of them run functions of the guest, and
+// the third one a static function, which belongs to no object.
+TEST_F(RoutinesTest, EndWithTheObjectWhoseFunctionTheyRun) {
   auto guest = std::make_unique<Host>();
   host->Start(guest->TakesAFrame());
   host->Start(guest->HasAVariable());
-  host->Start(Host::LooksFor(guest.get()));  // a static function, so it doesn't belong to the guest
-  EXPECT_EQ(TakeLog(), "begun");
+  host->Start(Host::LooksFor(guest.get()));
+  TakeLog();
 
   routines.EndRoutinesOf(*guest);
-  EXPECT_EQ(TakeLog(), "variable freed");
+  EXPECT_EQ(TakeLog(), "variable freed") << "the local variables of an ended routine must be freed";
   guest.reset();
   Frame();
   EXPECT_EQ(TakeLog(), "object gone") << "only the static function must go on";

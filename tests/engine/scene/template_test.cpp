@@ -130,10 +130,11 @@ TEST_F(Templates, CanContainOtherTemplatesWithChanges) {
       << "changes to Ok must not affect other copies of ui/Button";
 }
 
-// The template ui/Button has a Knob, a Picture that shows 3, and a child Label with another Picture.
+// The template ui/Button has a Knob and a child Label with a Picture. The knob's events call functions of the
+// dialog, which is the root of the tree ("/"): OnClick=[/:Close /:Show(4)] calls Close() and Show(4).
 TEST_F(Templates, CopiesReferToTheirOwnObjects) {
   const auto tree = Tree(R"(Dialog
-  +Dialog shown=Ok/Label button=Ok other=ui/Button
+  +Dialog shown=Ok/Label button=Ok
   Ok from=ui/Button +Knob OnClick=[/:Close /:Show(4)] OnChange=/:Show
     Label +Picture shows=9
 )");
@@ -143,15 +144,23 @@ TEST_F(Templates, CopiesReferToTheirOwnObjects) {
   SceneObject& ok = *copy.Object().Child("Ok");
   EXPECT_EQ(copy.button.Get(), &ok);
   EXPECT_EQ(copy.shown->Shown(), 9);
-  EXPECT_NE(copy.shown, original.shown);
+  EXPECT_NE(copy.shown, original.shown) << "the copy must refer to the label of its own button";
 
   ok.Get<Knob>()->OnClick();
   ok.Get<Knob>()->OnChange(11);
   EXPECT_EQ(copy.log, "closed, page 4, page 11, ");
   EXPECT_EQ(original.log, "") << "the copy's events must not call the original";
+}
 
-  EXPECT_EQ(original.other->shows, 3) << "the picture of ui/Button";
-  EXPECT_EQ(copy.other.Instantiate({.parent = &ok}).Object().Name(), "Button");
+// The template ui/Button is an object Button with a Picture that shows 3.
+TEST_F(Templates, AFieldCanReferToAnotherTemplate) {
+  const auto tree = Tree("Dialog\n  +Dialog other=ui/Button\n");
+  const Dialog& original = *tree->Root().Get<Dialog>();
+  EXPECT_EQ(original.other->shows, 3);
+
+  Dialog& copy = Instantiate(original);
+  EXPECT_EQ(copy.other.Instantiate({.parent = &copy.Object()}).Object().Name(), "Button")
+      << "a copy must be able to make objects from the same template";
 }
 
 TEST_F(Templates, ReportMistakesWithTheirLine) {

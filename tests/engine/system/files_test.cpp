@@ -137,8 +137,10 @@ TEST(Files, AKillLosesNoChangeAndAPowerCutOnlyTheLatestOnes) {
     if (Files::Exists(path("temporary"))) {
       EXPECT_EQ(number(path("temporary")), late + 1) << "it is deleted before its number is in `late`";
     }
-    // The copy has the same number if the kill came while `late` was being replaced.
-    EXPECT_GE(number(Files::OlderCopy(path("late"))), late - 1);
+    // Usually, the older copy has the number before. It has the same number as `late` if the kill came while
+    // `late` was being replaced.
+    const int olderCopy = number(Files::OlderCopy(path("late")));
+    EXPECT_GE(olderCopy, late - 1) << "the copy must be no older than the previous content";
     lastFinished = late;
   }
   EXPECT_GT(killsWithPendingChanges, 0) << "at least one kill must come before the disk has caught up";
@@ -160,8 +162,8 @@ TEST(Files, AFailedWriteSaysSoAndKeepsTheOldFile) {
   signal(SIGXFSZ, before);
   EXPECT_EQ(Files::Read(path), "old");
 
-  EXPECT_FALSE(Files::Write(Files::DataFolder() + "/nowhere/player.dat", "new"));
-  EXPECT_FALSE(Files::Write(Files::DataFolder(), "new"));
+  EXPECT_FALSE(Files::Write(Files::DataFolder() + "/nowhere/player.dat", "new")) << "the folder is missing";
+  EXPECT_FALSE(Files::Write(Files::DataFolder(), "new")) << "this is a folder";
   std::size_t left = 0;
   for ([[maybe_unused]] auto& entry : std::filesystem::directory_iterator(Files::DataFolder())) ++left;
   EXPECT_EQ(left, 1u) << "only player.dat may be left: a failed write must delete what it has begun";
@@ -203,22 +205,23 @@ TEST(Files, OnlyAFullDiskIsAWarning) {
   Simulation::FillDisk(true);
   EXPECT_FALSE(Files::Write(Files::DataFolder() + "/player.dat", "new"));
   Simulation::FillDisk(false);
-  EXPECT_FALSE(Files::Write(Files::DataFolder() + "/nowhere/player.dat", "new"));
+  EXPECT_FALSE(Files::Write(Files::DataFolder() + "/nowhere/player.dat", "new"));  // a missing folder
   EXPECT_EQ(lines.kinds, (std::vector{LogKind::Warning, LogKind::Error}));
 }
 
 TEST(Files, ATransactionHappensWhollyOrNotAtAll) {
   using Files::Transaction;
+  const std::string noChange = "changed=2 changed.before=1 gone=3 added=missing ",
+                    allChanges = "changed=4 changed.before=2 gone=missing added=5 ";
   std::set<std::string> outcomes;
   for (int writes = 0; writes < 14; ++writes) {  // each round kills the game one write later
     SCOPED_TRACE(writes);
     const TemporaryFolder home;
     const auto path = [](const char* name) { return Files::DataFolder() + '/' + name; };
-    // the contents of four files, and "-" for a missing one
     const auto content = [&] {
       std::string all;
       for (const char* name : {"changed", "changed.before", "gone", "added"})
-        all += Files::Read(path(name)).value_or("-") + ' ';
+        all += std::string(name) + '=' + Files::Read(path(name)).value_or("missing") + ' ';
       return all;
     };
     {
@@ -229,15 +232,15 @@ TEST(Files, ATransactionHappensWhollyOrNotAtAll) {
       EXPECT_TRUE(Files::WriteKeepingOlderCopy(path("changed"), "4"));
       EXPECT_TRUE(Files::Delete(path("gone")) && !Files::Exists(path("gone")));
       EXPECT_TRUE(Files::Write(path("added"), "5"));
-      EXPECT_EQ(content(), "4 2 - 5 ");
-      EXPECT_TRUE(std::filesystem::exists(path("gone")));
+      EXPECT_EQ(content(), allChanges) << "the game itself must see its changes at once";
+      EXPECT_TRUE(std::filesystem::exists(path("gone"))) << "on the disk, nothing may change before Commit";
       Simulation::Kill(/*afterWrites=*/writes);
       transaction.Commit();
     }
     const TestWorld world(TestWorld::Options{.home = home.Path()});
     outcomes.insert(content());
   }
-  EXPECT_EQ(outcomes, (std::set<std::string>{"2 1 3 - ", "4 2 - 5 "})) << "either no change or all";
+  EXPECT_EQ(outcomes, (std::set{noChange, allChanges}));
 }
 
 TEST(Files, ADamagedListOfATransactionDoesNotStopTheNextStart) {
@@ -451,7 +454,7 @@ TEST_F(Profile, SharesAFolderWithOtherProfiles) {
   EXPECT_NE(shared, sharedFolderOfTests) << "without a profile, a test must have its own shared folder";
 }
 
-TEST_F(Profile, LogsEachExceptionWithItsStackTrace) {
+TEST_F(Profile, LogsARepeatedExceptionOnlyOnceAndWithItsStackTrace) {
   std::string path;
   {
     const RunningGame run;
@@ -465,16 +468,37 @@ TEST_F(Profile, LogsEachExceptionWithItsStackTrace) {
   }
   const std::string log = Files::Read(path).value_or("");
   EXPECT_NE(log.find(" warning: and so is the launcher\n"), std::string::npos);
-  const auto first = log.find("exception: the rack is on fire\n");
+  const std::string message = "exception: the rack is on fire\n";
+  const auto first = log.find(message);
   ASSERT_NE(first, std::string::npos);
-  EXPECT_EQ(log.find("on fire", first + 40), std::string::npos) << "the exception must be logged only once";
-  EXPECT_THAT(log.substr(first), testing::HasSubstr("LogsEachExceptionWithItsStackTrace"))
+  EXPECT_EQ(log.find("on fire", first + message.size()), std::string::npos)
+      << "the exception must be logged only once";
+  EXPECT_THAT(log.substr(first), testing::HasSubstr("LogsARepeatedExceptionOnlyOnceAndWithItsStackTrace"))
       << "the stack trace must name this test";
+}
+
+TEST_F(Profile, KeepsTheLogOfThePreviousRun) {
+  Log::Quiet(true);
+  std::string path;
+  {
+    const RunningGame run;
+    Log::Quiet(true);
+    ASSERT_EQ(Files::OpenProfile("game", "a"), Files::ProfileResult::Opened);
+    path = Files::DataFolder() + "/log.txt";
+    Log::Warning("the rack is on fire");
+  }
+  const std::string log = Files::Read(path).value_or("");
+  ASSERT_THAT(log, testing::HasSubstr("the rack is on fire"));
 
   const RunningGame next;
   Log::Quiet(true);
   ASSERT_EQ(Files::OpenProfile("game", "a"), Files::ProfileResult::Opened);
   EXPECT_EQ(Files::Read(path + ".before"), log);
+}
+
+TEST_F(Profile, RefusesANameThatLeadsOutOfTheGamesFolder) {
+  const RunningGame run;
+  Log::Quiet(true);
   EXPECT_EQ(Files::OpenProfile("game", "../b"), Files::ProfileResult::BadName);
 }
 

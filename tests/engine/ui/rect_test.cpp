@@ -154,13 +154,19 @@ TEST(Rect, CopiesKeepTheLayoutOfTheirOriginal) {
   headline.SetAnchors({0, 0}, {0, 0});  // the middle of its upper edge is now 60 below the lower left corner
 
   SceneObject& shop = Instantiate(*original);
+  constexpr float screenWidth = 1080;
   EXPECT_BOX(shop, "Headline", LowerLeft(-680 / 2, -60 - 80), Size(680, 80));
-  EXPECT_BOX(shop, "Bar/Close", LowerLeft(1080 - 20 - 100, 160 - 20 - 100), Size(100, 100));
+  EXPECT_BOX(shop, "Bar/Close", LowerLeft(screenWidth - 20 - 100, 160 - 20 - 100), Size(100, 100));
+}
 
-  // Without a camera, world positions are pixels of the screen.
-  const SceneObject& elsewhere =
-      Instantiate(*shop.Find("Bar/Close"), {.parent = &shop, .position = Vec3(300, 400, 0)});
-  EXPECT_EQ(elsewhere.GetTransform().Position(), Vec3(300, 400, 0));
+TEST(Rect, ACopyCanBeMadeAtAWorldPosition) {
+  SceneObject& page = Put(R"(Page at=fill +Canvas
+  Bar at=bottom size=fill,160
+    Close at=topright pos=-20,-20 size=100,100
+)");
+  const Vec3 position(300, 400, 0);
+  const SceneObject& copy = Instantiate(*page.Find("Bar/Close"), {.parent = &page, .position = position});
+  EXPECT_EQ(copy.GetTransform().Position(), position);
 }
 
 TEST(Rect, FindsItsCanvasPastAParentWithoutARect) {
