@@ -137,7 +137,9 @@ TEST(BackendService, LetsOnlyKnownPlayersInWithoutNetworkOrBackend) {
   }
 }
 
-TEST(BackendService, LogsInWithTheDeviceIdWhenTheFacebookTokenIsRefusedAndNeedsNoLevelServer) {
+// As the Facebook token has expired, the game must log in with the device's id instead. Meanwhile, the level
+// server fails, too.
+TEST(BackendService, LogsInWithoutAValidFacebookTokenAndWithoutTheLevelServer) {
   AccountGame game;
   PlayFirstLevel(game);
   const std::string account = game.User().PlayFabUserId();
@@ -361,7 +363,7 @@ TEST(BackendService, KeepsTenOfflineChangesOverAKillAndRunsEachOnce) {
     game.SetOnline(true);
     GoAwayAndComeBack();
     ASSERT_TRUE(game.Until([&] { return game.Backend().IsOnlineAndLoggedIn(); }));
-    Faults::Of(Service::Backend).LoseNextAnswers(2);
+    Faults::Of(Service::Backend).LoseNextAnswers(2);  // so the game repeats changes that were carried out
     ASSERT_TRUE(game.Until([&] {
       EXPECT_EQ(game.User().Coins.Value(), coinsAfter) << "the player must never see another balance";
       return game.Queue().ActionQueueCount() == 0 || testing::Test::HasFailure();
@@ -462,7 +464,7 @@ TEST(BackendService, DownloadsLevelSeedsWhenTheyRunOutAndKeepsThemForTheNextStar
         Platform::Addresses::LevelServer(), [&](const Engine::HttpCall& call, auto respond) {
           requests.push_back(call.address.substr(call.address.find('?')));
           respond(Engine::HttpReply::WithStatus(
-              200, R"({"level":9,"seeds":[77]}|broken|{"level":99999,"seeds":[1]})"));
+              200, R"({"level":9,"seeds":[77]}|broken|{"level":99999,"seeds":[1]})"));  // split by "|"
         });
     // CurrentLevel counts from 0, so this is level 8. The level three ahead has no seeds yet.
     game.User().CurrentLevel = 7;
@@ -471,17 +473,16 @@ TEST(BackendService, DownloadsLevelSeedsWhenTheyRunOutAndKeepsThemForTheNextStar
     game.Play(0.1);
     // Players who have won some levels and lost none are experts.
     EXPECT_EQ(requests, std::vector<std::string>{"?getSeeds&list=8,9,10,11,12,13,14,15,16,17&expert"});
+    std::vector<int> levelsWithSeeds;
+    for (const auto& entry : game.User().LevelSeedsList->Levels) levelsWithSeeds.push_back(entry.level);
+    EXPECT_EQ(levelsWithSeeds, (std::vector{9, 99999})) << "only the answer's broken entry must be left out";
 
     requests.clear();
     game.User().CurrentLevel = game.Backend().GetAllLevelData()->Count();
-    game.User().LastSeedUpdate = 0;
+    game.User().LastSeedUpdate = 0;  // long ago, which would be a reason for new seeds in any other level
     game.Backend().FetchSeeds();
     EXPECT_EQ(requests, std::vector<std::string>{}) << "after the last level, there is nothing to download";
   }
-
-  std::vector<int> levelsWithSeeds;
-  for (const auto& entry : game.User().LevelSeedsList->Levels) levelsWithSeeds.push_back(entry.level);
-  EXPECT_EQ(levelsWithSeeds, (std::vector{9, 99999})) << "only the broken entry must be left out";
   game.Kill();
 
   game.Launch();

@@ -10,28 +10,31 @@
 namespace com::kvib::qiv::config {
 namespace {
 
-// Without a configuration from the backend, WhatsNewMinLevel is 12.
-TEST(GameConfig, KeepsTheLastSoundTitleDataForTheNextStart) {
+// The backend sends the configuration, here with the single setting WhatsNewMinLevel.
+TEST(GameConfig, KeepsTheLastValidConfigurationForTheNextStart) {
+  constexpr int defaultLevel = 12;
   const Engine::TemporaryFolder home;
   {
     const Engine::TestWorld world(Engine::TestWorld::Options{.home = home.Path()});
     CrashReportsForTests crashes;
-    EXPECT_EQ(GameConfig::Config().WhatsNewMinLevel, 12);
+    EXPECT_EQ(GameConfig::Config().WhatsNewMinLevel, defaultLevel);
     GameConfig::DeserializeConfig(R"({"WhatsNewMinLevel":30})");
     GameConfig::DeserializeConfig(R"({"WhatsNewMinLevel":"soon"})");
-    EXPECT_EQ(crashes.Take().size(), 1u);
+    EXPECT_EQ(crashes.Take().size(), 1u) << "the invalid configuration must be reported";
   }
   {
     const Engine::TestWorld world(Engine::TestWorld::Options{.home = home.Path()});
     EXPECT_EQ(GameConfig::Config().WhatsNewMinLevel, 30);
   }
+
+  // At the next start, the saved configuration is damaged.
   const Engine::TestWorld world(Engine::TestWorld::Options{.home = home.Path()});
   CrashReportsForTests crashes;
   const std::string file = Engine::Files::DataFolder() + '/' + GameConfig::GAME_CONFIG_FILE;
   Engine::Files::Write(file, "damaged");
-  EXPECT_EQ(GameConfig::Config().WhatsNewMinLevel, 12);
-  EXPECT_FALSE(Engine::Files::Exists(file));
-  EXPECT_EQ(crashes.Take().size(), 1u);
+  EXPECT_EQ(GameConfig::Config().WhatsNewMinLevel, defaultLevel);
+  EXPECT_FALSE(Engine::Files::Exists(file)) << "the damaged file must be removed";
+  EXPECT_EQ(crashes.Take().size(), 1u) << "the damage must be reported";
 }
 
 }  // namespace

@@ -44,17 +44,22 @@ class ScriptedBackend {
   void LogIn(const std::string& playFabId = "A1") {
     QIV::Backend::BackendClient::Instance().Call("LoginWithAndroidDeviceID", {}, {}, {});
     std::rotate(open.begin(), open.end() - 1, open.end());
-    Answer({{"SessionTicket", "ticket"}, {"PlayFabId", playFabId}});
+    AnswerNextRequest({{"SessionTicket", "ticket"}, {"PlayFabId", playFabId}});
   }
 
-  /// The names of the requests that wait for their answer.
+  /// Returns the names of the requests that wait for their answer, the oldest first.
   std::vector<std::string> OpenRequests() const {
     std::vector<std::string> names;
     for (const Request& request : open) names.push_back(request.Name());
     return names;
   }
+  /// Waits five seconds for a request if none is open, and returns the names of the open ones.
+  std::vector<std::string> OpenRequestsAfterAWhile() {
+    WaitForRequest();
+    return OpenRequests();
+  }
   // These answer the oldest open request, play the frame in which the answer arrives, and return the request.
-  Request Reply(Engine::HttpReply reply) {
+  Request ReplyToNextRequest(Engine::HttpReply reply) {
     if (open.empty()) throw std::logic_error("no request is open");
     const Request request = open.front();
     open.pop_front();
@@ -62,20 +67,21 @@ class ScriptedBackend {
     world.Step();
     return request;
   }
-  Request Answer(const Json& data = Json::object()) {
-    return Reply(
+  Request AnswerNextRequest(const Json& data = Json::object()) {
+    return ReplyToNextRequest(
         Engine::HttpReply::WithStatus(200, Json{{"code", 200}, {"status", "OK"}, {"data", data}}.dump()));
   }
-  Request AnswerScript(const Json& result = {{"Status", true}, {"Balance", 1}}) {
-    return Answer({{"FunctionResult", result}});
+  /// Answers the call of a cloud script with its result.
+  Request AnswerNextScript(const Json& result = {{"Status", true}, {"Balance", 1}}) {
+    return AnswerNextRequest({{"FunctionResult", result}});
   }
-  Request Refuse(int httpCode, int errorCode = 1000) {
+  Request RefuseNextRequest(int httpCode, int errorCode = 1000) {
     const Json error{{"code", httpCode},
                      {"status", "No"},
                      {"error", "Refused"},
                      {"errorCode", errorCode},
                      {"errorMessage", "refused"}};
-    return Reply(Engine::HttpReply::WithStatus(httpCode, error.dump()));
+    return ReplyToNextRequest(Engine::HttpReply::WithStatus(httpCode, error.dump()));
   }
   /// Waits for a request, and returns the seconds it took, or `limit` when none comes.
   double WaitForRequest(double limit = 5) {

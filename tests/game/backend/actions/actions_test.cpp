@@ -48,8 +48,9 @@ TEST(Actions, TellARefusalFromASuccess) {
       {ActionOf(vo::PlayFabPurchasePetVO{"Pet3"}), {{"Status", 0}}, "Error granting pet Pet3"},
       {ActionOf(vo::PlayFabGrantTreasureChestVO{"Chest"}), {{"Status", true}}, "Error granting item Chest"},
       {std::make_shared<PlayFabGrantFTUEReward>(), {{"Status", 1}}, "Error granting FTUE reward!"},
+      // A reward is refused with this text.
       {ActionOf(reward), "NotAllowed", "NotAllowed"},
-      // All functions but sendLives return something.
+      // All functions but sendLives return something, so an answer without a result is a refusal.
       {std::make_shared<PlayFabClaimRewardAction>(reward), noResult, "NotAllowed"},
       {ActionOf(vo::PlayFabConvertCoinsVO{500, 12}), noResult, "Cloud Script error"},
       {ActionOf(vo::PlayFabAddXPVO{1}), noResult, "Cloud Script error"},
@@ -66,15 +67,17 @@ TEST(Actions, TellARefusalFromASuccess) {
   for (const auto& c : cases) {
     std::string heard;
     Start(c.action, heard);
-    backend.AnswerScript(c.functionResult);
+    backend.AnswerNextScript(c.functionResult);
     EXPECT_EQ(heard, c.outcome) << c.action->GetName();
   }
-  EXPECT_EQ(user.Coins.Value(), 0);
-  EXPECT_TRUE(user.LastDailyDiamondsGrantedTimestamp == lastGems);
+  EXPECT_EQ(user.Coins.Value(), 0) << "a refused action must not change the coins";
+  EXPECT_TRUE(user.LastDailyDiamondsGrantedTimestamp == lastGems)
+      << "daily gems that weren't granted must not count as today's";
 }
 
-// Each case fails with the same HTTP code until the action gives up.
-TEST(Actions, ThatAreTriedOnlyAFewTimesReportTheErrorAfterwards) {
+// Most actions are tried again after each temporary failure. These have a limit of their own: two or three
+// tries. Each case fails with the same HTTP code until the action gives up.
+TEST(Actions, ThatHaveALimitOfTriesReportTheErrorAfterTheLastOne) {
   ScriptedBackend backend;
   backend.LogIn();
   constexpr int errorCode = 1012;
@@ -86,7 +89,9 @@ TEST(Actions, ThatAreTriedOnlyAFewTimesReportTheErrorAfterwards) {
   } cases[] = {
       {std::make_shared<PlayFabLoginAndroidAction>("device"), 503, 3, errorMessage},
       {std::make_shared<PlayFabLoginFacebookAction>("token"), 503, 2, errorMessage},
+      // With code 400, the backend rejects the token, and would reject it again.
       {std::make_shared<PlayFabLoginFacebookAction>("token"), 400, 1, errorMessage},
+      // The caller of this one needs to tell apart its errors, so it gets their code.
       {ActionOf(vo::PlayFabLinkFacebookAccountVO{"token"}), 400, 1, std::to_string(errorCode)},
       {std::make_shared<PlayFabGetPlayerCombinedInfoAction>(), 400, 3, errorMessage},
       {ActionOf(vo::PlayFabUpdateUserDataVO{.remove = {"Key"}}), 400, 3, errorMessage},
@@ -102,7 +107,7 @@ TEST(Actions, ThatAreTriedOnlyAFewTimesReportTheErrorAfterwards) {
     int tries = 0;
     for (; !backend.open.empty() && tries < 10; backend.WaitForRequest(2), ++tries) {
       EXPECT_EQ(error, "");
-      backend.Refuse(c.httpCode, errorCode);
+      backend.RefuseNextRequest(c.httpCode, errorCode);
     }
     EXPECT_EQ(tries, c.expectedTries);
     EXPECT_TRUE(error.starts_with(c.expectedError)) << error;
@@ -122,7 +127,7 @@ TEST(Actions, BuyByIdByTypeOrByPet) {
     record.currency = ItemType::Diamonds;
     record.price = 9;
     backend.Queue().ExecuteImmediate(ActionOf(record));
-    TestJson request = backend.Answer().Body();
+    TestJson request = backend.AnswerNextRequest().Body();
     request.erase("CustomTags");
     EXPECT_EQ(request, (TestJson{{"ItemId", itemId},
                                  {"VirtualCurrency", "GE"},
@@ -146,7 +151,7 @@ TEST(Actions, SignTheReportOfALevelWithAHash) {
   const std::string level = "57", seed = "1034", version = "3";
   const std::string time = std::to_string(Vexo::DateUtilities::GetCurrentTimestamp());
   const std::string hash = Vexo::StringExtension::Md5Sum(secret + level + seed + time + version);
-  EXPECT_EQ(backend.Reply(Engine::HttpReply::WithStatus(200, "1")).Name(),
+  EXPECT_EQ(backend.ReplyToNextRequest(Engine::HttpReply::WithStatus(200, "1")).Name(),
             std::string(isStoreBuild ? "played.php?" : "played.php?dev&") + "level=" + level + "&seed=" +
                 seed + "&status=0&time=" + time + "&version=" + version + "&user=A%261&desp=2&hash=" + hash);
 }
@@ -162,7 +167,7 @@ TEST(Actions, IgnoreImpossibleHopperSizes) {
   });
   backend.Queue().ExecuteImmediate(tuning);
   // "l" is the level, and "h" its hopper size.
-  backend.Reply(Engine::HttpReply::WithStatus(
+  backend.ReplyToNextRequest(Engine::HttpReply::WithStatus(
       200, R"({"version":"1","hopper":[{"l":1,"h":-4},{"l":2,"h":30},{"l":3,"h":9999}]})"));
   EXPECT_EQ(changedLevels, std::vector{2});
 }

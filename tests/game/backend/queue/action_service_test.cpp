@@ -29,8 +29,9 @@ auto SaveOf(const char* text) {
 }
 auto AskForCatalog() { return std::make_shared<QIV::Backend::PlayFabGetCatalogItemsAction>(); }
 
-// Additions of 10 and 15 coins become one of 25, and the second save replaces the first.
-TEST(ActionService, CombinesActionsThatWaitAndThenSendsThemWithoutPauses) {
+// Additions of 10 and 15 coins become one of 25, and the second save replaces the first. The queue sends its
+// actions one after another, but changes of coins don't wait for their turn.
+TEST(ActionService, CombinesActionsThatWaitForTheLogin) {
   ScriptedBackend backend;
   auto& queue = backend.Queue();
   queue.ExecuteImmediate(SaveOf("first"));
@@ -40,25 +41,46 @@ TEST(ActionService, CombinesActionsThatWaitAndThenSendsThemWithoutPauses) {
   queue.EnqueueAction(SaveOf("second"));
   backend.world.Play(1);
   EXPECT_EQ(backend.OpenRequests(), Names{}) << "nothing may be sent before the login";
-  EXPECT_EQ(queue.ActionQueueCount(), 3);
+  EXPECT_EQ(queue.ActionQueueCount(), 3) << "the save, the coins and the question for the catalog";
 
   backend.LogIn();
-  backend.WaitForRequest();
-  EXPECT_EQ(backend.OpenRequests(), (Names{"UpdateUserData", "addCurrencyV2 25"}));
-  const auto save = backend.Answer();
+  EXPECT_EQ(backend.OpenRequestsAfterAWhile(), (Names{"UpdateUserData", "addCurrencyV2 25"}));
+  const auto save = backend.AnswerNextRequest();
   EXPECT_EQ(save.Body()["Data"]["UserData"], "second");
-  EXPECT_EQ(save.call.Header("X-Authorization"), "ticket");
-  EXPECT_FALSE(save.call.followsRedirects)
-      << "requests with a ticket must not follow redirects: another server might get it";
   EXPECT_EQ(backend.OpenRequests(), (Names{"addCurrencyV2 25", "GetCatalogItems"}))
-      << "the next requests must be sent in the frame of the answer";
-  // Each change has its own id, so that the backend carries it out only once. Requests that only read have
-  // none.
-  EXPECT_NE(backend.AnswerScript().ActionId(), save.ActionId());
-  EXPECT_EQ(backend.Answer({{"Catalog", ScriptedBackend::Json::array()}}).ActionId(), "");
+      << "the next request must be sent in the frame of the answer";
+
+  backend.AnswerNextScript();
+  backend.AnswerNextRequest({{"Catalog", ScriptedBackend::Json::array()}});
   backend.world.Play(0.3);
   EXPECT_EQ(queue.ActionQueueCount(), 0);
   EXPECT_FALSE(Engine::Files::Exists(backend.QueueFile()));
+}
+
+// With the id of a change, the backend can tell whether it has carried it out already.
+TEST(ActionService, GivesEachChangeItsOwnIdAndQuestionsNone) {
+  ScriptedBackend backend;
+  backend.LogIn();
+  backend.Queue().ExecuteImmediate(SaveOf("save"));
+  const std::string idOfSave = backend.AnswerNextRequest().ActionId();
+  backend.Queue().ExecuteImmediate(AddCoins(10));
+  const std::string idOfCoins = backend.AnswerNextScript().ActionId();
+  EXPECT_NE(idOfSave, "");
+  EXPECT_NE(idOfCoins, "");
+  EXPECT_NE(idOfCoins, idOfSave);
+
+  backend.Queue().ExecuteImmediate(AskForCatalog());
+  EXPECT_EQ(backend.AnswerNextRequest({{"Catalog", ScriptedBackend::Json::array()}}).ActionId(), "");
+}
+
+// The ticket, which the backend gives at the login, proves who the player is.
+TEST(ActionService, SendsItsTicketToNoOtherServer) {
+  ScriptedBackend backend;
+  backend.LogIn();
+  backend.Queue().ExecuteImmediate(SaveOf("save"));
+  const auto save = backend.AnswerNextRequest();
+  EXPECT_EQ(save.call.Header("X-Authorization"), "ticket");
+  EXPECT_FALSE(save.call.followsRedirects) << "a redirect might lead to another server";
 }
 
 TEST(ActionService, RetriesTemporaryFailuresLaterAndLaterWithoutTellingTheCaller) {
@@ -78,18 +100,18 @@ TEST(ActionService, RetriesTemporaryFailuresLaterAndLaterWithoutTellingTheCaller
       Engine::HttpReply::WithStatus(429, R"({"code":429,"errorCode":1199})")};
   double waited = 0;
   for (const auto& failure : failures) {
-    EXPECT_EQ(backend.Reply(failure).ActionId(), purchase->ActionId());
+    EXPECT_EQ(backend.ReplyToNextRequest(failure).ActionId(), purchase->ActionId());
     waited = backend.WaitForRequest();
   }
   EXPECT_NEAR(waited, 4, 0.3) << "the waits must double: 0.25, 0.5, 1, 2 and 4 s";
-  backend.AnswerScript();
+  backend.AnswerNextScript();
   EXPECT_EQ(done, 1);
   EXPECT_EQ(errors, 0);
 
   purchase = Spend(40);
   purchase->RegisterErrorEvent([&](const std::string& text) { errors += text == "refused"; });
   backend.Queue().ExecuteImmediate(purchase);
-  backend.Refuse(400);
+  backend.RefuseNextRequest(400);
   EXPECT_EQ(errors, 1);
   EXPECT_EQ(backend.Queue().ActionQueueCount(), 0)
       << "an action that has reported an error must leave the queue";
@@ -130,15 +152,15 @@ TEST(ActionService, KeepsAnActionWhoseSessionWasLostForTheNextLogin) {
   backend.LogIn();
   backend.Queue().ExecuteImmediate(AddCoins(5));
   // The backend no longer knows the session.
-  const std::string id = backend.Refuse(401, 1074).ActionId();
+  const std::string id = backend.RefuseNextRequest(401, 1074).ActionId();
   backend.LogIn(/*playFabId=*/"");
   EXPECT_FALSE(QIV::Backend::BackendClient::Instance().IsClientLoggedIn())
       << "a login without a player id must be refused";
-  backend.WaitForRequest();
-  EXPECT_EQ(backend.OpenRequests(), Names{});
+  EXPECT_EQ(backend.OpenRequestsAfterAWhile(), Names{}) << "without a login, nothing may be sent";
+
   backend.LogIn();
-  backend.WaitForRequest();
-  EXPECT_EQ(backend.AnswerScript().ActionId(), id);
+  EXPECT_EQ(backend.OpenRequestsAfterAWhile(), Names{"addCurrencyV2 5"});
+  EXPECT_EQ(backend.AnswerNextScript().ActionId(), id) << "it must be the same action";
 }
 
 // The answer to the first change is lost, so the backend may have carried it out. It is sent again as it was:
@@ -148,12 +170,12 @@ TEST(ActionService, SendsChangesOfCoinsInOrderAndAltersNoneThatMayHaveArrived) {
   backend.LogIn();
   backend.Queue().ExecuteImmediate(AddCoins(100));
   backend.Queue().ExecuteImmediate(Spend(100));
-  backend.Reply(Engine::HttpReply::Failure("the answer is lost"));
+  backend.ReplyToNextRequest(Engine::HttpReply::Failure("the answer is lost"));
   backend.Queue().ExecuteImmediate(AddCoins(7));
   Names sent;
   for (backend.WaitForRequest(); !backend.open.empty();) {
     EXPECT_EQ(backend.open.size(), 1u);
-    sent.push_back(backend.AnswerScript().Name());
+    sent.push_back(backend.AnswerNextScript().Name());
   }
   EXPECT_EQ(sent, (Names{"addCurrencyV2 100", "subtractCurrency 100", "addCurrencyV2 7"}));
 }
@@ -163,11 +185,11 @@ TEST(ActionService, NeverSendsAFailedSaveAfterANewerOne) {
   backend.LogIn();
   backend.Queue().ExecuteImmediate(SaveOf("old"));
   backend.Queue().EnqueueAction(SaveOf("new"));
-  backend.Refuse(503);
+  backend.RefuseNextRequest(503);  // the old save: a temporary failure, after which an action is tried again
   backend.WaitForRequest();
-  EXPECT_EQ(backend.Answer().Body()["Data"]["UserData"], "new");
-  backend.WaitForRequest();
-  EXPECT_EQ(backend.OpenRequests(), Names{}) << "the old save must not follow";
+  const auto nextSave = backend.AnswerNextRequest();
+  EXPECT_EQ(nextSave.Body()["Data"]["UserData"], "new");
+  EXPECT_EQ(backend.OpenRequestsAfterAWhile(), Names{}) << "the old save must not follow";
 }
 
 TEST(ActionService, IsNotStalledByActionsThatSendNothingOrThrow) {
@@ -185,7 +207,7 @@ TEST(ActionService, IsNotStalledByActionsThatSendNothingOrThrow) {
   queue.FlushActionQueue([&](bool hasFlushed) { flushed = hasFlushed; });
   ASSERT_EQ(backend.OpenRequests(), Names{"subtractCurrency 3"});
   EXPECT_EQ(backend.crashes.Take().size(), 1u) << "the purchase without an item must be reported";
-  backend.AnswerScript("no balance");
+  backend.AnswerNextScript("no balance");
   EXPECT_EQ(flushed, true) << "an answer that can't be read must end its action, too";
   queue.FlushActionQueue([&](bool hasFlushed) { flushed = hasFlushed; });
   EXPECT_EQ(flushed, false) << "nothing was left to send";
@@ -197,7 +219,7 @@ TEST(ActionService, ReportsEachActionThatFails) {
   backend.Queue().EnqueueAction(AddCoins(1));
   backend.LogIn();
   backend.WaitForRequest();
-  while (!backend.open.empty()) backend.Refuse(400);
+  while (!backend.open.empty()) backend.RefuseNextRequest(400);
   EXPECT_EQ(backend.crashes.Take().size(), 2u) << "one report for each action";
 }
 
@@ -209,11 +231,11 @@ TEST(ActionService, EndsAFlushWhenItsChangesHaveArrivedOrTheNetworkIsGone) {
   backend.LogIn();
   int flushes = 0;
   backend.Queue().FlushActionQueue([&](bool) { ++flushes; });
-  backend.Refuse(503);
+  backend.RefuseNextRequest(503);
   backend.WaitForRequest();
   EXPECT_EQ(flushes, 0);
   Engine::Device::SetNetwork(Engine::Reachability::None);
-  backend.Refuse(503);
+  backend.RefuseNextRequest(503);
   EXPECT_EQ(flushes, 1);
   EXPECT_TRUE(backend.Queue().IsInQueue<PlayFabAddCoinsAction>());
 }
@@ -225,7 +247,7 @@ TEST(ActionService, SendsTheChangesThatAKillHasInterruptedAtTheNextStart) {
     ScriptedBackend backend(home.Path());
     backend.LogIn();
     backend.Queue().ExecuteImmediate(AddCoins(1));
-    backend.AnswerScript();
+    backend.AnswerNextScript();
     backend.Queue().ExecuteImmediate(AddCoins(2));  // is sent, but not answered
     idInFlight = backend.open.front().ActionId();
     backend.Queue().EnqueueAction(AskForCatalog());
@@ -238,10 +260,13 @@ TEST(ActionService, SendsTheChangesThatAKillHasInterruptedAtTheNextStart) {
   backend.LogIn();
   backend.Queue().FlushActionQueue([](bool) {});
   ASSERT_EQ(backend.OpenRequests(), Names{"addCurrencyV2 2"});
-  EXPECT_EQ(backend.AnswerScript().ActionId(), idInFlight)
+  EXPECT_EQ(backend.AnswerNextScript().ActionId(), idInFlight)
       << "the id must stay the same, so that the backend doesn't add the coins twice";
-  EXPECT_EQ(backend.Refuse(400).Body()["FunctionParameter"]["ItemId"], "Pet20");
-  EXPECT_EQ(backend.Answer().Body()["Data"]["UserData"], "latest");
+  // The backend refuses the pet for good. This must not hold up the save behind it.
+  const auto purchaseOfPet = backend.RefuseNextRequest(400);
+  EXPECT_EQ(purchaseOfPet.Body()["FunctionParameter"]["ItemId"], "Pet20");
+  const auto save = backend.AnswerNextRequest();
+  EXPECT_EQ(save.Body()["Data"]["UserData"], "latest");
   backend.world.Play(0.3);
   EXPECT_EQ(backend.OpenRequests(), Names{});
   EXPECT_FALSE(Engine::Files::Exists(backend.QueueFile()));
@@ -266,25 +291,25 @@ TEST(ActionService, KeepsTheChangesOfEachAccountUntilItLogsInAgain) {
     EXPECT_EQ(backend.Queue().ActionQueueCount(), 0);
     EXPECT_FALSE(backend.Queue().HasPendingInventoryChanges());
     backend.Queue().ExecuteImmediate(SaveOf("of B2"));
-    EXPECT_EQ(backend.Answer().Body()["Data"]["UserData"], "of B2");
+    EXPECT_EQ(backend.AnswerNextRequest().Body()["Data"]["UserData"], "of B2");
 
     backend.Queue().ExecuteImmediate(AddCoins(4));
     backend.LogIn("A1");  // before the backend has answered
-    EXPECT_EQ(backend.Refuse(503).Name(), "addCurrencyV2 4");
+    EXPECT_EQ(backend.RefuseNextRequest(503).Name(), "addCurrencyV2 4");
     backend.world.Play(0.1);
     backend.world.Kill();
   }
   ScriptedBackend backend(home.Path());
   backend.LogIn("A1");
   backend.Queue().FlushActionQueue([](bool) {});
-  EXPECT_EQ(backend.AnswerScript().Name(), "addCurrencyV2 2");
-  EXPECT_EQ(backend.Answer().Body()["Data"]["UserData"], "of A1");
+  EXPECT_EQ(backend.AnswerNextScript().Name(), "addCurrencyV2 2");
+  EXPECT_EQ(backend.AnswerNextRequest().Body()["Data"]["UserData"], "of A1");
   backend.world.Play(0.3);
   EXPECT_EQ(backend.OpenRequests(), Names{}) << "the coins of B2 must wait";
 
   backend.LogIn("B2");
   backend.WaitForRequest();
-  EXPECT_EQ(backend.AnswerScript().Name(), "addCurrencyV2 4");
+  EXPECT_EQ(backend.AnswerNextScript().Name(), "addCurrencyV2 4");
   backend.world.Play(0.3);
   EXPECT_FALSE(Engine::Files::Exists(backend.QueueFile()));
 }
@@ -320,12 +345,13 @@ TEST(ActionService, AsksWhetherAnOldContinueWasPaidButNeverBuysItLate) {
     ScriptedBackend backend(home.Path());
     backend.LogIn("A1");
     backend.WaitForRequest();
-    const auto question = backend.Refuse(400, answer.refusal);
+    const auto question = backend.RefuseNextRequest(400, answer.refusal);
     EXPECT_EQ(question.ActionId(), "DesperateBuy");
     EXPECT_EQ(question.Body()["Price"], 0);
     EXPECT_EQ(PaidContinue::Redeem(), answer.wasPaid)
         << "the player must have the shots only if they were paid";
-    EXPECT_EQ(backend.Answer({{"Items", ScriptedBackend::Json::array()}}).ActionId(), "FireballBundle");
+    EXPECT_EQ(backend.AnswerNextRequest({{"Items", ScriptedBackend::Json::array()}}).ActionId(),
+              "FireballBundle");
     EXPECT_EQ(backend.Queue().ActionQueueCount(), 0);
   }
 }
@@ -345,19 +371,19 @@ TEST(ActionService, GivesNoAnswerOfOneAccountToAnother) {
   backend.Queue().ExecuteImmediate(pull);
   backend.LogIn("B2");
   const ScriptedBackend::Json info{{"InfoResultPayload", ScriptedBackend::Json::object()}};
-  const std::string idOfCoins = backend.AnswerScript().ActionId();
-  backend.Answer(info);
-  EXPECT_EQ(dataReceived + coinsConfirmed, 0);
+  const auto requestForCoins = backend.AnswerNextScript();
+  backend.AnswerNextRequest(info);
+  EXPECT_EQ(dataReceived + coinsConfirmed, 0) << "B2 must not get the answers for A1";
 
-  backend.WaitForRequest();
-  EXPECT_EQ(backend.OpenRequests(), Names{"GetPlayerCombinedInfo"})
+  EXPECT_EQ(backend.OpenRequestsAfterAWhile(), Names{"GetPlayerCombinedInfo"})
       << "only the request for data must be repeated for the new account";
-  backend.Answer(info);
+  backend.AnswerNextRequest(info);
   EXPECT_EQ(dataReceived, 1);
 
   backend.LogIn("A1");
   backend.WaitForRequest();
-  EXPECT_EQ(backend.AnswerScript().ActionId(), idOfCoins)
+  const auto repeatedRequest = backend.AnswerNextScript();
+  EXPECT_EQ(repeatedRequest.ActionId(), requestForCoins.ActionId())
       << "the repeated action must keep its id, so that the backend doesn't run it twice";
 }
 
@@ -371,10 +397,10 @@ TEST(ActionService, AsksWhetherAContinueWasPaidWhenItsAccountComesBackButNeverBu
   backend.Queue().ExecuteImmediate(order);
   backend.LogIn("B2");
   const ScriptedBackend::Json bought{{"Items", ScriptedBackend::Json::array()}};
-  backend.Answer(bought);
+  backend.AnswerNextRequest(bought);
   backend.LogIn("A1");
   backend.WaitForRequest();
-  const auto question = backend.Answer(bought);
+  const auto question = backend.AnswerNextRequest(bought);
   EXPECT_EQ(question.ActionId(), order->ActionId());
   EXPECT_EQ(question.Body()["Price"], 0);
   EXPECT_TRUE(PaidContinue::Redeem()) << "the player must have the shots that were paid";
@@ -433,10 +459,15 @@ class SavedQueue : public testing::Test {
 };
 
 TEST_F(SavedQueue, RestoresNothingIfOneActionIsUnknown) {
-  EXPECT_EQ(Restore(savedText), savedActions);
-  EXPECT_EQ(Restore(SavedTextWith("PurchaseItemVO", "SurpriseItemVO")), 0);
-  EXPECT_TRUE(Engine::Files::Exists(ScriptedBackend::QueueFile()));
-  EXPECT_EQ(crashes->Take().size(), 1u);
+  // With its digest, the file would be refused for any change. Files of older versions have none.
+  std::string file = savedText.substr(0, savedText.find(R"(,"digest")")) + '}';
+  EXPECT_EQ(Restore(file), savedActions);
+
+  const std::string_view knownType = "PurchaseItemVO";
+  EXPECT_EQ(Restore(file.replace(file.find(knownType), knownType.size(), "SurpriseItemVO")), 0);
+  EXPECT_TRUE(Engine::Files::Exists(ScriptedBackend::QueueFile()))
+      << "the file must be kept, so that somebody can repair it";
+  EXPECT_EQ(crashes->Take().size(), 1u) << "the unknown action must be reported";
 }
 
 TEST_F(SavedQueue, UsesItsOlderCopyIfSomebodyHasChangedTheFile) {
