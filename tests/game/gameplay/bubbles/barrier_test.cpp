@@ -74,16 +74,17 @@ TEST(Barrier, RefusesToBeDestroyed) {
     W W W W W W W W W W)"));
 }
 
-// A boss who is defeated calls RemoveBarrier for each piece of his wall. The pieces return to their pool, and
-// the next wall uses them again.
-TEST(Barrier, RemoveBarrierFreesTheViewAndLeavesThePieceReadyForTheNextWall) {
+// A wall hides the rows above it, until its boss is defeated. Then RemoveBarrier is called for each piece.
+// The pieces return to their pool, and the next wall uses them again.
+TEST(Barrier, CanBeRemovedAndBuiltAgain) {
   PlayedLevel level("", R"(
     2 2 4 4 3 3 2 4 2 2 1
      . . . . 1 . . . . .
     . . . . 1 . . . . . .)");
   BuildWall(level, /*row=*/3);
   level.PlayUntilReady();
-  const int layer = BarrierAt(level, 4, 3).Object().Layer();  // in this layer, it stops shots and aim lines
+  EXPECT_EQ(level.Service().Rack().TopRowToShow(), 3);
+  const int layer = BarrierAt(level, 4, 3).Object().Layer();
 
   for (int column = 0; column < 10; ++column) BarrierAt(level, column, 3).RemoveBarrier();
   EXPECT_EQ(level.CountEffects(SpecialPFX::WoodSplinters), 10);
@@ -93,10 +94,11 @@ TEST(Barrier, RemoveBarrierFreesTheViewAndLeavesThePieceReadyForTheNextWall) {
     . . . . 1 . . . . .
     . . . . 1 . . . . . .)"));
   EXPECT_LT(level.Service().Rack().TopRowToShow(), 0)
-      << "the view must begin above row 0, so that it shows the whole rack";
+      << "without the wall, the view must begin above row 0, and show the whole rack";
 
   BuildWall(level, /*row=*/3);
-  EXPECT_EQ(BarrierAt(level, 4, 3).Object().Layer(), layer);
+  EXPECT_EQ(BarrierAt(level, 4, 3).Object().Layer(), layer)
+      << "only in its old layer, the piece stops shots and aim lines";
 }
 
 }  // namespace

@@ -94,10 +94,15 @@ RackHexField& FieldOfBoss(const PlayedLevel& level) { return level.Field(4, 3); 
 BubbleColor ColourOfBoss(const PlayedLevel& level) {
   return FieldOfBoss(level).CurrentBubble()->GetBubbleComponent<IShowsAnotherColor>()->CurrentColor();
 }
-/// Shoots a bubble of the boss's colour.
+/// Returns the number of the boss's colour, from 1 to 4.
+int ColourNumberOfBoss(const PlayedLevel& level) {
+  return static_cast<int>(level.Service().ColorTypeConverter().Convert(ColourOfBoss(level)));
+}
 void ShootInColourOfBoss(PlayedLevel& level, PlayedLevel::Place to) {
-  const BubbleType type = level.Service().ColorTypeConverter().Convert(ColourOfBoss(level));
-  level.ShootColourTo(static_cast<int>(type), to);
+  level.ShootColourTo(ColourNumberOfBoss(level), to);
+}
+void ShootInAnotherColourThanTheBoss(PlayedLevel& level, PlayedLevel::Place to) {
+  level.ShootColourTo(ColourNumberOfBoss(level) % 4 + 1, to);
 }
 /// Recolours a bubble in the launcher: 0 is the loaded one, 1 the one that is loaded next.
 void SetColourInLauncher(PlayedLevel& level, std::size_t slot, int colour) {
@@ -116,20 +121,23 @@ TEST(Boss, TakesTheColourOfTheNextShotWhenABubbleOfAnotherColourHitsHim) {
   EXPECT_EQ(ColourOfBoss(level), BubbleColor::Green);
 }
 
+// A bubble of his colour defeats the boss. Any other hit changes his colour to that of the next shot.
 TEST(Boss, CantBeDefeatedInTheTurnInWhichHeHasChangedHisColour) {
   PlayedLevel level(redBoss, rackWithBoss);
   SetColourInLauncher(level, /*slot=*/0, /*Yellow*/ 4);  // of the next shot
   EXPECT_FALSE(FieldOfBoss(level).DestroyBubble(/*triggerMatchedParticles=*/false));
-  EXPECT_EQ(ColourOfBoss(level), BubbleColor::Yellow) << "an attempt to destroy him must change his colour";
+  EXPECT_EQ(ColourOfBoss(level), BubbleColor::Yellow) << "the hit must change his colour";
 
-  level.ShootColourTo(/*Yellow*/ 4, rightOfBoss);
+  level.ShootColourTo(/*Yellow*/ 4, rightOfBoss);  // still in the same turn
   EXPECT_FALSE(level.Over());
   EXPECT_EQ(ColourOfBoss(level), BubbleColor::Yellow);
+
   level.ShootColourTo(/*Yellow*/ 4, belowBoss);  // in the next turn
   EXPECT_EQ(level.Service().State(), GameplayService::States::Won);
 }
 
 // The first shot pops the yellow bubbles (4) that hold the boss (B). His wall (W) stands two rows above him.
+// A boss may float, but AllBubblesAreHeld checks that no other bubble does.
 TEST(Boss, FloatsWhenNothingHoldsHimAndCanStillBeDefeated) {
   PlayedLevel level(redBoss, R"(
     1 1 2 2 3 3 4 4 1 1 2
@@ -143,11 +151,11 @@ TEST(Boss, FloatsWhenNothingHoldsHimAndCanStillBeDefeated) {
     . . . . . . . . . . .
     . . . . B . . . . .)"));
   EXPECT_TRUE(Debug::AllBubblesAreHeld(level.Service().Rack()));
-  const int hisColour = static_cast<int>(level.Service().ColorTypeConverter().Convert(ColourOfBoss(level)));
-  const int otherColour = hisColour % 4 + 1;
-  level.ShootColourTo(otherColour, belowBoss);
+
+  ShootInAnotherColourThanTheBoss(level, belowBoss);
   EXPECT_FALSE(level.Field(4, 4).CurrentBubble()) << "a floating boss must not hold other bubbles";
   EXPECT_TRUE(Debug::AllBubblesAreHeld(level.Service().Rack()));
+
   ShootInColourOfBoss(level, belowBoss);
   EXPECT_EQ(level.Service().State(), GameplayService::States::Won);
 }

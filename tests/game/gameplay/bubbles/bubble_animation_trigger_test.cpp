@@ -36,7 +36,8 @@ class BubbleComponentAnimationRequester : public BubbleComponents::BubbleCompone
 };
 ENGINE_REGISTER(BubbleComponentAnimationRequester);
 
-/// Templates that turn a wheel into a figure with two states. In each of them, it repeats another clip.
+/// Templates that turn the bubble Wheel into a figure with two states, solid and transparent. While it is
+/// solid (since the event OnGhostMaterializes) it repeats the clip "stand", else the clip "float".
 const std::map<std::string, std::string> solidOrTransparentFigure = {
     {"test/Clips.tree", "+SkeletonClips\n  clip stand length=0.4\n  clip float length=0.4\n"},
     {"gameplay/bubbles/Wheel.tree", R"(Wheel from=gameplay/Bubble
@@ -54,18 +55,22 @@ const std::map<std::string, std::string> solidOrTransparentFigure = {
               - name=float loop=yes weighting=1 minTimeInBetweenLoops=0.2 maxTimeInBetweenLoops=0.2
 )"}};
 
+// In this test, the bubble Wheel (F) is a figure with two states. Two events tell it that it has become solid
+// or transparent. It repeats the clip "stand" while it is solid, and "float" while it is transparent.
 TEST(BubbleAnimationTrigger, RepeatsTheClipOfAStateOnlyUntilTheStateChanges) {
   PlayedLevel level("def F Wheel", "1 1 2 2 3 3 4 4 1 1 2\n1 1 F 2 3 3 4 4 1 1\n. . . . 3 . . . . . .",
                     solidOrTransparentFigure);
   IBubble& bubble = *level.Field(2, 1).CurrentBubble();
   const auto& figure = *bubble.GetBubbleComponentInChildren<Engine::Skeleton>();
   auto& onNeedsAnimation = bubble.GetBubbleComponent<BubbleComponentAnimationRequester>()->OnNeedsAnimation;
+  constexpr auto becomesSolid = BubbleEvent::OnGhostMaterializes,
+                 becomesTransparent = BubbleEvent::OnGhostDematerializes;
   const struct {
     AnimationRequest request;
     const char* clip;
-  } states[] = {{{.event = BubbleEvent::OnGhostMaterializes, .skipTransition = true}, "stand"},
-                {{.event = BubbleEvent::OnGhostDematerializes}, "float"},
-                {{.event = BubbleEvent::OnGhostMaterializes}, "stand"}};
+  } states[] = {{{.event = becomesSolid, .skipTransition = true}, "stand"},
+                {{.event = becomesTransparent}, "float"},
+                {{.event = becomesSolid}, "stand"}};
   for (const auto& state : states) {
     onNeedsAnimation.CallListeners(state.request);
     level.world.Play(0.1);
@@ -115,7 +120,7 @@ TEST(BubbleAnimationTrigger, HoldsTheNextShotUntilTheAnimationOfASpawnerHasEnded
     EXPECT_TRUE(rack.IsReadyForNextMove());
 
     bubble.GetBubbleComponent<BubbleComponentAnimationRequester>()->OnNeedsAnimation.CallListeners(
-        {BubbleEvent::OnSpawnerSpawns});
+        {BubbleEvent::OnSpawnerSpawns});  // starts to spit
     EXPECT_FALSE(rack.IsReadyForNextMove());
     level.world.Play(0.3);
     EXPECT_TRUE(figure.State("spit").enabled);

@@ -43,41 +43,48 @@ class BubbleComponentWaiter : public BubbleComponent<BubbleComponentWaiterData> 
 };
 ENGINE_REGISTER(BubbleComponentWaiterData, BubbleComponentWaiter);
 
-// BubbleComponentWaiter holds each turn for `frames` frames, and then notes its column in `order`. Here it is
-// on two wheels. The level has two data records (Waiter) for the wheel V, and none for the wheel W.
-TEST(BubbleComponent, ActsOnceATurnWithTheDataOfTheLevelOrElseOfItsTemplate) {
-  const char* const rack = R"(
+/// Gives each bubble of the kind Wheel a BubbleComponentWaiter, whose template says frames=1.
+const std::map<std::string, std::string> wheelsWithWaiter = {
+    {"gameplay/bubbles/Wheel.tree",
+     "Wheel from=gameplay/Bubble\n  +Bubble\n  +BubbleComponentWaiter\n    data\n"
+     "      +BubbleComponentWaiterData frames=1\n"}};
+const char* const rackWithTwoWheels = R"(
     1 1 2 2 3 3 4 4 1 1 2
      1 1 W 2 3 3 4 V 1 1
     . . . . 3 . . . . . .)";
-  PlayedLevel level("def V Wheel Waiter frames=2 Waiter eager=1 frames=5\ndef W Wheel", rack,
-                    {{"gameplay/bubbles/Wheel.tree",
-                      "Wheel from=gameplay/Bubble\n  +Bubble\n  +BubbleComponentWaiter\n    data\n"
-                      "      +BubbleComponentWaiterData frames=1\n"}});
-  constexpr int columnOfV = 7, columnOfW = 2;
-  auto component = [&level](int column) -> BubbleComponentWaiter& {
-    return *level.Field(column, 1).CurrentBubble()->GetBubbleComponent<BubbleComponentWaiter>();
-  };
-  EXPECT_EQ(component(columnOfV).Data().frames, 5) << "the last of several data records must be used";
-  EXPECT_TRUE(component(columnOfV).Data().eager);
-  EXPECT_EQ(component(columnOfW).Data().frames, 1)
-      << "without data in the level, the template's must be used";
-  EXPECT_EQ(component(columnOfW).initialized, 1);
+constexpr int columnOfV = 7, columnOfW = 2;
 
+BubbleComponentWaiter& WaiterAt(const PlayedLevel& level, int column) {
+  return *level.Field(column, 1).CurrentBubble()->GetBubbleComponent<BubbleComponentWaiter>();
+}
+
+// A component has the settings `frames` and `eager`. Its template says frames=1. The level defines two kinds
+// of wheels with this component: V with settings of its own, even twice, and W without.
+TEST(BubbleComponent, TakesItsSettingsFromTheLevelOrElseFromItsTemplate) {
+  PlayedLevel level("def V Wheel Waiter frames=2 Waiter eager=1 frames=5\ndef W Wheel", rackWithTwoWheels,
+                    wheelsWithWaiter);
+  EXPECT_EQ(WaiterAt(level, columnOfV).Data().frames, 5) << "the last settings in the level must be used";
+  EXPECT_TRUE(WaiterAt(level, columnOfV).Data().eager);
+  EXPECT_EQ(WaiterAt(level, columnOfW).Data().frames, 1);
+  EXPECT_EQ(WaiterAt(level, columnOfW).initialized, 1);
+
+  level.Start("def V Wheel\ndef W Wheel", rackWithTwoWheels);
+  EXPECT_EQ(WaiterAt(level, columnOfV).Data().frames, 1) << "settings of the previous level must be gone";
+}
+
+// Two wheels have a component that holds each turn for some frames, and then writes its column into `order`.
+TEST(BubbleComponent, ActsOnceATurnFromTheLastFieldToTheFirst) {
+  PlayedLevel level("def V Wheel Waiter frames=5\ndef W Wheel", rackWithTwoWheels, wheelsWithWaiter);
   BubbleComponentWaiter::order.clear();
   level.ShootColourTo(1, {5, 2});
   level.ShootColourTo(1, {6, 2});
-  EXPECT_EQ(component(columnOfW).turns, 2);
-  EXPECT_EQ(BubbleComponentWaiter::order, (std::vector{columnOfV, columnOfW, columnOfV, columnOfW}))
-      << "components must act from the last field to the first";
-  // Both kinds of wheels are drawn with the first letter.
+  EXPECT_EQ(WaiterAt(level, columnOfW).turns, 2);
+  EXPECT_EQ(BubbleComponentWaiter::order, (std::vector{columnOfV, columnOfW, columnOfV, columnOfW}));
   EXPECT_EQ(level.DrawRack(), Rows(R"(
     1 1 2 2 3 3 4 4 1 1 2
     1 1 V 2 3 3 4 V 1 1
-    . . . . 3 1 1 . . . .)"));
-
-  level.Start("def V Wheel\ndef W Wheel", rack);
-  EXPECT_EQ(component(columnOfV).Data().frames, 1) << "data of the previous level must be gone";
+    . . . . 3 1 1 . . . .)"))
+      << "both shots must have settled; each wheel is drawn as V, the first letter for wheels";
 }
 
 // 137 is the number of the kind Wheel, and no kind has the number 136. Waiter is a component of this test,

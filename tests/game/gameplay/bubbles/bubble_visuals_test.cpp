@@ -47,13 +47,16 @@ TEST(BubbleVisuals, MoveABubbleThatIsHitAndLetItReturn) {
   EXPECT_EQ(offset(), 0);
 }
 
-// The neighbours of a hit are counted clockwise from the left.
-TEST(BubbleVisuals, MoveOnlyOnTheRequestedSidesOfAHit) {
+// A hit moves the hit bubble and the requested number of its neighbours, counted clockwise from the left.
+// Here these are two: the left one and the upper left one.
+TEST(BubbleVisuals, AHitMovesOnlyTheRequestedNumberOfNeighbours) {
   PlayedLevel level("", "1 1 2 2 3 3 4 4 1 1 2\n 1 1 2 2 3 3 4 4 1 1\n. . . . 3 4 . . . . .");
-  level.Field(4, 1).PlayImpactAnimation(/*depthFalloff=*/false, /*rackReactionMultiplier=*/3,
-                                        /*timeOffset=*/0.3f,
-                                        /*rackReactionDepth=*/1, /*direction=*/{0, 1},
-                                        /*neighbourAmount=*/2);
+  constexpr int hitColumn = 4;
+  level.Field(hitColumn, 1)
+      .PlayImpactAnimation(/*depthFalloff=*/false, /*rackReactionMultiplier=*/3,
+                           /*timeOffset=*/0.3f,
+                           /*rackReactionDepth=*/1, /*direction=*/{0, 1},
+                           /*neighbourAmount=*/2);
   std::set<int> movedColumns;  // of row 1
   for (int frame = 0; frame < 40; ++frame) {
     level.world.Step(level.frame);
@@ -63,7 +66,8 @@ TEST(BubbleVisuals, MoveOnlyOnTheRequestedSidesOfAHit) {
       if (glm::length(pictures->GetTransform().LocalPosition()) > 0.05f) movedColumns.insert(column);
     }
   }
-  EXPECT_EQ(movedColumns, (std::set{3, 4})) << "neighbours must move on the left, but not on the right";
+  EXPECT_EQ(movedColumns, (std::set{hitColumn - 1, hitColumn}))
+      << "in the hit bubble's row, its left neighbour must move, but not the right one";
 }
 
 // The skins differ in the size of the object Part: red 2, blue 3, none 1. The ghost (G) is blue, as it has
@@ -111,7 +115,7 @@ TEST(BubbleVisuals, MarkFreeFieldsOfTheTopRowWithSparklesIfTheLevelIsWonByCleari
     . . . . 1 . . . . . .)";
   PlayedLevel level("def K AnimalBubbleR1", rack);
   EXPECT_EQ(sparkles(level), ".*.......*.");
-  level.ShootColourTo(2, {2, 1});
+  level.ShootColourTo(2, {2, 1});  // pops the two blue bubbles (2) of the top row
   EXPECT_EQ(sparkles(level), ".***.....*.");
   level.Service().Rack().HideAllTopSparkles();
   EXPECT_EQ(sparkles(level), "...........");

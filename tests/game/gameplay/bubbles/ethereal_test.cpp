@@ -80,9 +80,9 @@ const std::map<std::string, std::string> ghostsForEthereals = {
     {"gameplay/bubbles/EtherealRandom.tree",
      "EtherealRandom from=gameplay/Bubble\n  +ColoredBubble\n  +BubbleComponentGhost\n"}};
 
-// A bubble (2) hangs on a ghost (G), which is solid for two turns, see-through for two, and so on. `f=1` in a
-// level starts with a see-through ghost. What hangs on this one at first stays, as only the change from solid
-// to see-through drops bubbles. `ghostsForEthereals` makes ghosts of the level's ethereal bubbles.
+// A bubble (2) hangs on a ghost (G), which is solid for two turns, see-through for two, and so on. Only the
+// change from solid to see-through drops the bubble. `ghostsForEthereals` makes ghosts of the level's
+// ethereal bubbles.
 TEST(Ghost, DropsTheBubblesThatItHoldsWhenItBecomesSeeThrough) {
   using enum EtherealState;
   struct Shot {
@@ -91,6 +91,7 @@ TEST(Ghost, DropsTheBubblesThatItHoldsWhenItBecomesSeeThrough) {
     PlayedLevel::Place to;
     const char* after;  // rows 1 and 2
   };
+  const char* const startsSeeThrough = "def G EtherealColor1 Ghost f=1";
   const struct {
     const char *name, *definition;
     std::vector<Shot> shots;
@@ -98,14 +99,14 @@ TEST(Ghost, DropsTheBubblesThatItHoldsWhenItBecomesSeeThrough) {
       {"solid at first",
        "def G EtherealColor1",
        {{Solid, 4, {9, 1}, "4 . . . G . . . . 4\n 3 . . . 2 . . . . . ."},
-        {Solid, 3, {8, 1}, "4 . . . G . . . 3 4\n 3 . . . . . . . . . ."},
+        {Solid, 3, {8, 1}, "4 . . . G . . . 3 4\n 3 . . . . . . . . . ."},  // then it changes
         {SeeThrough, 4, {7, 1}, "4 . . . G . . 4 3 4\n 3 . . . . . . . . . ."}}},
       {"see-through at first, it drops the bubble only after it was solid",
-       "def G EtherealColor1 Ghost f=1",
+       startsSeeThrough,
        {{SeeThrough, 4, {9, 1}, "4 . . . G . . . . 4\n 3 . . . 2 . . . . . ."},
-        {SeeThrough, 3, {8, 1}, "4 . . . G . . . 3 4\n 3 . . . 2 . . . . . ."},
+        {SeeThrough, 3, {8, 1}, "4 . . . G . . . 3 4\n 3 . . . 2 . . . . . ."},  // then it becomes solid
         {Solid, 4, {7, 1}, "4 . . . G . . 4 3 4\n 3 . . . 2 . . . . . ."},
-        {Solid, 3, {6, 1}, "4 . . . G . 3 4 3 4\n 3 . . . . . . . . . ."}}},
+        {Solid, 3, {6, 1}, "4 . . . G . 3 4 3 4\n 3 . . . . . . . . . ."}}},  // then it changes again
   };
   const std::string top = "2 2 1 1 3 3 4 1 2 2 1\n";
   for (const auto& c : cases) {
@@ -120,9 +121,9 @@ TEST(Ghost, DropsTheBubblesThatItHoldsWhenItBecomesSeeThrough) {
   }
 }
 
-// Plays random levels full of ghosts (G). AllBubblesAreHeld checks with a flood fill what the rack should
-// hold.
-TEST(Ghost, OnlyBubblesThatNothingHoldsFall) {
+// Plays random levels full of ghosts (G). After each shot, AllBubblesAreHeld searches the rack for bubbles
+// that should have fallen, as nothing connects them with the top row.
+TEST(Ghost, NoBubbleStaysWithoutAHold) {
   const std::string rack = R"(
     ? ? ? ? ? ? ? ? ? ? ?
      ? G ? G ? ? G ? G ?
@@ -143,11 +144,11 @@ TEST(Ghost, OnlyBubblesThatNothingHoldsFall) {
   }
 }
 
-// The rack puts equal bubbles that touch each other into groups. Both ghosts (G and H) leave their groups
-// when they become see-through, at the end of the second turn. The fields of new rows have no group at first,
-// either. The rack must not take "no group" for a group that these fields share with the ghosts.
+// The rack puts equal bubbles that touch each other into groups. See-through ghosts belong to no group, and
+// neither do the fields of new rows. Here, the two ghosts (G and H) become see-through at the end of the
+// second turn, and then the rack gets new rows. It must not put all that has no group into one.
 // `ghostsForEthereals` makes ghosts of the level's ethereal bubbles.
-TEST(Ghost, TheRackCanGrowAfterNeighbouringGhostsHaveBecomeSeeThroughTogether) {
+TEST(Ghost, TheRackCanGrowWhileNeighbouringGhostsAreSeeThrough) {
   PlayedLevel level("def G EtherealColor1\ndef H EtherealColor2", R"(
     2 2 1 1 3 3 4 4 2 2 1
      . . . . . 4 . . . .

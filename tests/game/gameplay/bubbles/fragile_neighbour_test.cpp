@@ -155,19 +155,27 @@ class BubbleComponentPatron : public BubbleComponent<BubbleComponentData>, publi
 };
 ENGINE_REGISTER(BubbleComponentPatron);
 
-// BubbleComponentPatron saves the wood (W) while `spares` is true.
+// Each shot that settles beside the wood (W) costs it a hit point, and it has only one. But it also has a
+// BubbleComponentPatron, which saves it from destruction while `spares` is true.
 TEST(FragileNeighbour, SurvivesTheLastHitIfAnotherComponentPreventsItsDestruction) {
-  PlayedLevel level("def W WoodBubbleLevel1",
-                    "1 1 2 2 3 3 4 4 1 1 2\n . . . . W . . . 3 .\n. . . . . . . . 4 . .",
-                    {{"gameplay/bubbles/WoodBubbleLevel1.tree",
-                      "Wood from=gameplay/Bubble\n  +Bubble\n  +BubbleComponentFragileNeighbour maxHealth=1 "
-                      "suicideDelayingComponents=[.]\n  +BubbleComponentPatron\n"}});
+  // suicideDelayingComponents=[.] names the components that may save the wood: those of the same object.
+  PlayedLevel level("def W WoodBubbleLevel1", R"(
+    1 1 2 2 3 3 4 4 1 1 2
+     . . . . W . . . 3 .
+    . . . . . . . . 4 . .)",
+                    {{"gameplay/bubbles/WoodBubbleLevel1.tree", R"(Wood from=gameplay/Bubble
+  +Bubble
+  +BubbleComponentFragileNeighbour maxHealth=1 suicideDelayingComponents=[.]
+  +BubbleComponentPatron
+)"}});
+  constexpr PlayedLevel::Place leftOfWood{3, 1}, rightOfWood{5, 1};
   auto* wood = level.Field(4, 1).CurrentBubble();
-  level.ShootColourTo(1, {5, 1});
-  EXPECT_EQ(level.Field(4, 1).CurrentBubble(), wood);
+  level.ShootColourTo(red, rightOfWood);
+  EXPECT_EQ(level.Field(4, 1).CurrentBubble(), wood) << "the wood must still be there";
   EXPECT_EQ(wood->GetBubbleComponent<BubbleComponentFragileNeighbour>()->CurrentHealth(), 0);
+
   wood->GetBubbleComponent<BubbleComponentPatron>()->spares = false;
-  level.ShootColourTo(1, {3, 1});
+  level.ShootColourTo(red, leftOfWood);
   EXPECT_FALSE(level.Field(4, 1).CurrentBubble());
 }
 

@@ -74,6 +74,8 @@ TEST(Freezer, AShotBesideTheIceDoesNotMatchButThawsAllOfIt) {
   EXPECT_EQ(CountFrozenBubbles(level), 1) << "at the end of the turn, the freezer must freeze a bubble again";
 }
 
+// Usually, only a freezer freezes bubbles. A cluster is a group of equal neighbours, which can match. A
+// bubble that freezes leaves its cluster and gets a new one.
 TEST(FrozenBubble, OtherCodeCanFreezeAndThawIt) {
   PlayedLevel level("", R"(
     2 2 4 4 1 1 3 3 2 2 1
@@ -82,8 +84,8 @@ TEST(FrozenBubble, OtherCodeCanFreezeAndThawIt) {
   const auto settings = Engine::MakeAsset<BubbleComponentFreezerData>();
   IBubble& bubble = *level.Field(5, 0).CurrentBubble();
   auto& ice = *bubble.GetBubbleComponent<BubbleComponentFrozenBubble>();
-  const int cluster = ice.SetupComponent({}, *settings);  // freezes the bubble
-  EXPECT_EQ(cluster, level.Field(5, 0).ClusterID());
+  const int newCluster = ice.SetupComponent(/*visuals=*/{}, *settings);  // freezes the bubble
+  EXPECT_EQ(level.Field(5, 0).ClusterID(), newCluster);
   ExpectCorrectClusters(level.Service().Rack());
 
   // The shot touches two bubbles of its colour, but one of them is frozen.

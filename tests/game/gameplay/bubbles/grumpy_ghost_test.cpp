@@ -23,16 +23,16 @@ std::string DrawRackWithSeeThroughBubbles(PlayedLevel& level) {
   return drawing;
 }
 
-// A "*" stands behind each see-through bubble. While the ghost (G) is solid, its plain neighbours are
-// see-through: they match nothing, and shots pass them. While the ghost is see-through (G*), its neighbours
-// are solid. The ghost changes after each second shot. `f=1` in a level starts with a see-through ghost.
-// Blockers (X) always stay as they are.
+// In the drawn racks, a "*" stands behind each see-through bubble, which matches nothing and lets shots pass.
+// The ghost (G) is solid for two shots, see-through for two, and so on. Its plain neighbour is always the
+// opposite: "1* G" or "1 G*". Blockers (X) always stay as they are.
 TEST(GrumpyGhost, MakesPlainNeighboursSeeThroughWhileItIsSolid) {
   struct Shot {
     int colour;
     PlayedLevel::Place to;
     const char* after;  // the row with the ghost
   };
+  const char* const ghostStartsSeeThrough = "def G GhostColor2 Ethereal f=1";
   const struct {
     const char *name, *definition, *before;
     std::vector<Shot> shots;
@@ -41,23 +41,16 @@ TEST(GrumpyGhost, MakesPlainNeighboursSeeThroughWhileItIsSolid) {
        "def G GhostColor2",
        "4 . 1 1* G . . . . .",
        {{1, {1, 1}, "4 1 1 1* G . . . . ."},
-        {3, {8, 1}, "4 1 1 1 G* . . . 3 ."},  // the second shot, so the ghost changes
+        {3, {8, 1}, "4 1 1 1 G* . . . 3 ."},  // after two shots, the ghost changes
         {1, {1, 2}, "4 . . . G* . . . 3 ."}}},
       {"a shot may take the place of a see-through neighbour",
        "def G GhostColor2",
        "4 . 1 1* G . . . . .",
        {{2, {3, 1}, "4 . 1 2* G . . . . ."}}},
       {"beside a ghost that starts see-through, bubbles are solid",
-       "def G GhostColor2 Ethereal f=1",
+       ghostStartsSeeThrough,
        "4 . 1 1 G* . . . . .",
        {{1, {1, 1}, "4 . . . G* . . . . ."}}},
-      {"a new neighbour begins see-through, even while the ghost is see-through, too",
-       "def G GhostColor2",
-       "4 . 1 1* G . . . . .",
-       {{3, {8, 1}, "4 . 1 1* G . . . 3 ."},
-        {4, {9, 1}, "4 . 1 1 G* . . . 3 4"},   // the second shot, so the ghost changes
-        {2, {5, 1}, "4 . 1 1 G* 2* . . 3 4"},  // settles beside the see-through ghost
-        {1, {5, 1}, "4 . 1 1* G 1* . . 3 4"}}},
   };
   const std::string top = "2 2 4 4 X X 4 4 2 2 1\n", end = "\n3 . . . . . . . . . .";
   for (const auto& c : cases) {
@@ -71,6 +64,31 @@ TEST(GrumpyGhost, MakesPlainNeighboursSeeThroughWhileItIsSolid) {
       EXPECT_TRUE(Debug::AllBubblesAreHeld(level.Service().Rack()));
     }
   }
+}
+
+// In the drawn rows, a "*" stands behind each see-through bubble. The ghost (G) is solid for two shots,
+// see-through for two, and so on. Usually, its neighbours are the opposite.
+TEST(GrumpyGhost, AShotThatSettlesBesideItBecomesSeeThroughEvenIfTheGhostIsToo) {
+  const std::string top = "2 2 4 4 X X 4 4 2 2 1\n", end = "\n3 . . . . . . . . . .";
+  PlayedLevel level("def X BlockerBubble\ndef G GhostColor2", top + " 4 . 1 1 G . . . . ." + end);
+  const auto expectRowOfGhost = [&](const char* row) {
+    EXPECT_EQ(DrawRackWithSeeThroughBubbles(level), Rows(top + row + end));
+    EXPECT_TRUE(Debug::AllBubblesAreHeld(level.Service().Rack()));
+  };
+  expectRowOfGhost("4 . 1 1* G . . . . .");
+
+  // Two shots that settle far away, so that the ghost becomes see-through.
+  level.ShootColourTo(3, {8, 1});
+  expectRowOfGhost("4 . 1 1* G . . . 3 .");
+  level.ShootColourTo(4, {9, 1});
+  expectRowOfGhost("4 . 1 1 G* . . . 3 4");
+
+  constexpr PlayedLevel::Place rightOfGhost{5, 1};
+  level.ShootColourTo(2, rightOfGhost);
+  expectRowOfGhost("4 . 1 1 G* 2* . . 3 4");
+  // The next shot passes the see-through bubble, and takes its place. Then the ghost is solid again.
+  level.ShootColourTo(1, rightOfGhost);
+  expectRowOfGhost("4 . 1 1* G 1* . . 3 4");
 }
 
 TEST(GrumpyGhost, ABubbleStaysSeeThroughUntilTheLastGhostBesideItIsGone) {

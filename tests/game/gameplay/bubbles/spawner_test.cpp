@@ -238,9 +238,10 @@ TEST(SpawnerUnderCover, FillsTheFieldsOfItsCoverWhenTheCoverIsDestroyed) {
   }
 }
 
-// The shot destroys the cover (D), which then spawns bubbles in its own field and around it (coverRadius=2).
-// In the result, "o" is a plain bubble of any colour, and "+" a field that the big animal (B) covers.
-TEST(SpawnerUnderCover, ReplacesNoAnimalsAndBigBubblesBesideItsCover) {
+// The shot destroys the cover (D). Then new bubbles replace it and the plain ones in the six fields around it
+// (coverRadius=2). But the animals must stay: a small one (N) at its right, and a big one (B) below it, which
+// covers the fields with a "+". In the result, "o" is a plain bubble of any colour.
+TEST(SpawnerUnderCover, ReplacesNoAnimalsBesideItsCover) {
   PlayedLevel level("def D WoodBubbleLevel1\ndef N AnimalBubbleR1\ndef B AnimalBubbleR2", R"(
     1 1 2 2 4 4 4 2 1 1 2
      . . . . 1 1 . . . 3
@@ -252,7 +253,7 @@ TEST(SpawnerUnderCover, ReplacesNoAnimalsAndBigBubblesBesideItsCover) {
   +BubbleComponentFragileNeighbour maxHealth=1
   +BubbleComponentSpawnerUnderCover coverRadius=2
 )"}});
-  level.ShootColourTo(3, {4, 2});
+  level.ShootColourTo(3, /*left of the cover*/ {4, 2});
   EXPECT_EQ(WithoutColours(level.DrawRack()), WithoutColours(Rows(R"(
     o o o o o o o o o o o
      . . . . o o . . . o

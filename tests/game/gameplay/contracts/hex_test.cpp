@@ -35,14 +35,16 @@ TEST(HexOrientation, APreferredDirectionAlsoGetsVectorsUpToTenDegreesBesideIt) {
   EXPECT_EQ(preferUpRight(75), Right);
 }
 
-// Each direction covers 60 degrees. UpRight begins at 0 degrees, which is straight up, and Left at 240.
+// Each direction covers 60 degrees, clockwise from straight up: UpRight from 0 to 60, and Left from 240 to
+// 300.
 TEST(HexOrientation, AVectorInAnAvoidedDirectionGetsTheNextOneAnticlockwise) {
   const auto avoid = [](Direction avoided, float degrees, Direction preferred = Undefined) {
     return ToDirection(VectorClockwiseFromUp(degrees), /*up=*/{0, 1}, preferred, avoided);
   };
   EXPECT_EQ(avoid(UpRight, 30), UpLeft);
   EXPECT_EQ(avoid(Left, 270), DownLeft);
-  EXPECT_EQ(avoid(UpRight, 355, /*preferred=*/UpRight), UpLeft) << "avoiding must count more than preferring";
+  // A preferred direction also gets vectors up to ten degrees beside it, but not if it is avoided, too.
+  EXPECT_EQ(avoid(UpRight, 355, /*preferred=*/UpRight), UpLeft);
 }
 
 TEST(HexOrientation, NumbersItsDirectionsClockwiseFromTheLeft) {
