@@ -120,13 +120,13 @@ TEST(Start, MissingGameFilesShowAnErrorAndLoadingCanBeRetried) {
   EXPECT_TRUE(game.Load());
 }
 
-TEST(Start, AfterAKillTheGameKeepsItsIdAndTimeAndLosesOnlyUnsavedSettings) {
+TEST(Start, AKillLosesOnlySettingsThatWereNotYetSaved) {
   WholeGame game;
   ASSERT_TRUE(game.Start());
   const std::string id = Engine::Device::Id();
   game.Play(100, 0.1);
   const auto killedAt = ServerNow();
-  Engine::Settings::SetInt("not yet saved", 1);  // must be lost
+  Engine::Settings::SetInt("not yet saved", 1);
   game.Kill();
 
   game.Wait(WholeGame::day);
@@ -134,10 +134,12 @@ TEST(Start, AfterAKillTheGameKeepsItsIdAndTimeAndLosesOnlyUnsavedSettings) {
   game.Play(0.5);
   EXPECT_FALSE(game.CanTap("Terms/Accept")) << "the terms must not be shown again";
   ASSERT_TRUE(game.Load());
-  EXPECT_EQ(Engine::Device::Id(), id);
   EXPECT_FALSE(Engine::Settings::Has("not yet saved"));
+  EXPECT_EQ(Engine::Device::Id(), id);
+  const double secondsSinceLaunch = Engine::Frame::Time();
   EXPECT_NEAR(std::chrono::duration<double>(ServerNow() - killedAt).count(),
-              WholeGame::day + Engine::Frame::Time(), 0.01);
+              WholeGame::day + secondsSinceLaunch, 0.01)
+      << "the game's time must go on as if it hadn't been killed";
   EXPECT_EQ(game.Errors(), std::vector<std::string>());
 }
 

@@ -41,12 +41,14 @@ TEST(PooledItemFadeHelper, FadesAMaterialWhileItsItemIsOutOfThePool) {
       "Spark +ScenePoolItem +PooledItemFadeHelper poolItem=. material=Glow nameOfField=_TintColor "
       "targetFadeValue=0.5");
   const auto& fade = *object.Get<PoolSystem::PooledItemFadeHelper>();
-  object.Get<PoolSystem::ScenePoolItem>()->OnSpawn().CallListeners();
-  world.Play(2, 0.2);
-  // Alpha falls by 0.2 in each frame, until it has passed the 0.5.
+  auto& item = *object.Get<PoolSystem::ScenePoolItem>();
+  item.OnSpawn().CallListeners();
+  world.Play(/*seconds=*/2, /*frame=*/0.2);
+  // Alpha falls by 1 in a second, so by 0.2 in each frame: 1, 0.8, 0.6, 0.4. There it has passed its target.
   EXPECT_NEAR(fade.CurrentColor().a, 0.4, 1e-4);
-  object.Get<PoolSystem::ScenePoolItem>()->OnDespawned().CallListeners();
-  EXPECT_EQ(fade.CurrentColor().a, 1);
+
+  item.OnDespawned().CallListeners();
+  EXPECT_EQ(fade.CurrentColor().a, 1) << "back in its pool, the item must get its old alpha again";
 }
 
 }  // namespace

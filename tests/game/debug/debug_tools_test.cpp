@@ -68,7 +68,9 @@ TEST_F(DebugTools, AreOffInAReleaseBuild) {
 
 // The debug menu is a ring of buttons around its centre. "HUD/Centre" goes back to the menu above, and
 // "HUD/Open" closes all menus. The button Fps shows a widget with the frame rate, and the button History one
-// (FPSView) that adds the average of each ten seconds.
+// (FPSView) that adds the average of each ten seconds. The button Services shows one with
+// buttons of its own ("Buttons/…"), which change the device's network and time. Widgets stay when the menu is
+// closed.
 TEST_F(DebugTools, TheMenuOpensSubmenusAndWidgetsAndCanChangeTimeAndNetwork) {
   Start(/*debug=*/true);
   OpenMenu();
@@ -89,6 +91,7 @@ TEST_F(DebugTools, TheMenuOpensSubmenusAndWidgetsAndCanChangeTimeAndNetwork) {
   ASSERT_TRUE(game.Tap("HUD/Open"));
   EXPECT_FALSE(game.CanTap("Centre/Console")) << "one tap must close the whole menu";
 
+  // The widget of Services is still open.
   ASSERT_TRUE(game.Tap("Buttons/Network"));  // switches the network off
   EXPECT_EQ(Engine::Device::Network(), Engine::Reachability::None);
   const auto before = Engine::Clock::TrueUtcMilliseconds();

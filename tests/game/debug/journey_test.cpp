@@ -29,6 +29,7 @@ std::function<void(Robot&)> InFirstLevel(std::function<void()> meddle) {
   };
 }
 
+// In a journey, a robot plays the whole game up to its goal, and reports the first fault that it notices.
 TEST(Journey, ReportsEachKindOfFaultInTheGame) {
   struct Blocker : Engine::Tracked {
     std::string LogName() const override { return "Blocker"; }
@@ -78,28 +79,34 @@ TEST(Journey, ReportsEachKindOfFaultInTheGame) {
         << c.fault;
 }
 
+// In a journey, a robot plays the whole game, and reports the first fault that it notices. It remembers which
+// levels it has won. Here the game forgets the win of level 1 as soon as the robot has seen the result.
 TEST(Journey, ReportsAWinThatTheGameForgetsAfterItHasShownIt) {
   const auto forgetWin = [](Robot& robot) {
-    const bool hasSeenResultOfLevel1 = robot.AccountMemory<LevelsWon>().lastWinShown == 1;
+    const auto& levelsWonByRobot = robot.AccountMemory<LevelsWon>();
+    const bool hasSeenResultOfLevel1 = levelsWonByRobot.lastWinShown == 1;
     if (hasSeenResultOfLevel1) UserService::Instance().CurrentLevel = 0;
   };
   EXPECT_THAT(MakeJourney({.goal = "level:2", .beforeFrame = forgetWin}).fault, HasSubstr("shown as won"));
 }
 
-// The robot itself checks that the player owns what was earned: a win must be paid, but not twice.
+// In a journey, a robot plays the whole game, and reports the first fault that it notices. It checks itself
+// that the player owns what was earned: a win must be paid, but not twice.
+//
+// The game is offline from the win of level 2 until the robot has seen its result. In between, it is killed
+// and started again.
 TEST(Journey, AWinIsPaidOnceEvenIfTheGameIsKilledOfflineWhileSavingIt) {
   // Kills the game after the first, second or third file that it writes for the win of level 2.
   for (int writes = 1; writes <= 3; ++writes) {
     bool killIsPlanned = false;
     const auto goOfflineAndKill = [&](Robot& robot) {
-      const auto& won = robot.AccountMemory<LevelsWon>();
-      // The game is offline from the win of level 2 until the player sees its result. The kill comes between
-      // the two, or later.
-      const bool isAfterKill = robot.StartNumber() == 2;  // the second start of the game
-      const bool hasWonLevel2 = won.lastWin == 2 || isAfterKill;
-      const bool resultOfLevel2IsNext = won.lastWinShown == 1;
-      const bool isOffline = hasWonLevel2 && resultOfLevel2IsNext;
+      const auto& won = robot.AccountMemory<LevelsWon>();  // what the robot remembers
+      const bool wasKilled = robot.StartNumber() == 2;     // the second start of the game
+      const bool hasWonLevel2 = won.lastWin == 2 || wasKilled;
+      const bool hasSeenResultOfLevel2 = won.lastWinShown == 2;
+      const bool isOffline = hasWonLevel2 && !hasSeenResultOfLevel2;
       Engine::Device::SetNetwork(isOffline ? Engine::Reachability::None : Engine::Reachability::WiFi);
+
       if (won.lastWin < 2 || killIsPlanned) return;
       killIsPlanned = true;
       Engine::Settings::Save();

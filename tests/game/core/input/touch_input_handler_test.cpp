@@ -27,7 +27,7 @@ struct Ear : Engine::Tracked {
   void Lasting(const IInputInformation&) { Note("lasting"); }
   void Held(const IInputInformation&) { Note("held"); }
   void Up(const IInputInformation&) { Note("released"); }
-  void Two(const IInputInformation&) { Note("two"); }
+  void TwoFingers(const IInputInformation&) { Note("two-fingers"); }
   void Swap() { Note("swap"); }
   void Back() { Note("back"); }
 
@@ -38,7 +38,7 @@ struct Ear : Engine::Tracked {
     input.OnLastingInputReleased().RegisterListener(Listen<&Ear::Lasting>(this));
     input.OnTapAndHold().RegisterListener(Listen<&Ear::Held>(this));
     input.OnUnpausableTapInputReleased().RegisterListener(Listen<&Ear::Up>(this));
-    input.OnMultiTouchInputUpdated().RegisterListener(Listen<&Ear::Two>(this));
+    input.OnMultiTouchInputUpdated().RegisterListener(Listen<&Ear::TwoFingers>(this));
     input.DebugSwapInput().RegisterListener(Listen<&Ear::Swap>(this));
     input.OnBackButtonPressed().RegisterListener(Listen<&Ear::Back>(this));
   }
@@ -76,7 +76,8 @@ class TouchInput : public testing::Test {
 TEST_F(TouchInput, TellsTapsFromLongerPressesAndOtherGestures) {
   // Scripts have a line "FRAME ACTION X,Y" for each touch. There are 60 frames in a second.
   // A tap lasts up to 0.3 s, but time counts double while the finger keeps still, which is reported as
-  // "held". A second finger also swaps the bubbles in the launcher, which is reported as "swap".
+  // "held". When a second finger comes down, the bubbles in the launcher are swapped, which is reported as
+  // "swap". The first finger goes on as if it were alone.
   const struct {
     const char* name;
     std::string script;
@@ -87,9 +88,9 @@ TEST_F(TouchInput, TellsTapsFromLongerPressesAndOtherGestures) {
        "began updated held lasting released"},
       {"a finger that moves a quarter of a second", DragForFrames(15), "began updated tap released"},
       {"a finger that moves half a second", DragForFrames(30), "began updated lasting released"},
-      {"a second finger, and the first one stays longest",
+      {"a finger taps, and meanwhile a second one comes and goes",
        "1 down 500,900\n3 down 700,900 finger=1\n5 up 700,900 finger=1\n7 up 500,900",
-       "began updated held two swap tap released"},
+       "began updated held two-fingers swap tap released"},
       {"the back key", "1 key Escape", "back"},
   };
   for (const auto& c : cases) {

@@ -235,6 +235,7 @@ TEST(OrderedEventList, CallsTheHighestOrderFirstAndTheNewestOfEqualOnes) {
   EXPECT_EQ(CalledBy(list), "DBAC");
 }
 
+// The highest order is called first, here C. "CBA" means that C, B and A were called, in this order.
 TEST(OrderedEventList, SkipsTheRemainingListenersWhenOneHalts) {
   Listeners listeners;
   OrderedEventList<> list;
@@ -246,9 +247,10 @@ TEST(OrderedEventList, SkipsTheRemainingListenersWhenOneHalts) {
   EXPECT_FALSE(list.PropagationHalted());
 
   listeners.b.act = [&] { list.HaltEventPropagation(); };
-  EXPECT_EQ(CalledBy(list), "CB");
+  EXPECT_EQ(CalledBy(list), "CB") << "B halts the call, so A must not be called";
   EXPECT_TRUE(list.PropagationHalted());
 
+  // Now C calls the list again. The parentheses enclose this inner call.
   listeners.c.act = [&] {
     listeners.c.act = nullptr;
     CallAgain(list);
@@ -306,28 +308,40 @@ TEST(OrderedEventList, AListenerMayChangeTheListDuringACall) {
   }
 }
 
-// In all lists, the newest listener is called first.
+// In all lists, the newest listener is called first: "DC" means that D was called, and then C.
 TEST(ProxyEventList, ACallOfEitherListCallsTheListenersOfBoth) {
+  Listeners listeners;
+  ProxyEventList<> proxy(/*capacity=*/2);
+  proxy.RegisterListener(listeners.c.Listener());
+  proxy.RegisterListener(listeners.d.Listener());
+  EXPECT_EQ(CalledBy(proxy), "DC");
+
+  // For the list, the proxy is a listener that is newer than A and older than B.
+  EventList<> list;
+  list.RegisterListener(listeners.a.Listener());
+  proxy.AssignActualEventList(&list);
+  list.RegisterListener(listeners.b.Listener());
+  EXPECT_EQ(CalledBy(list), "BDCA") << "B, then the proxy's listeners D and C, then A";
+  EXPECT_EQ(CalledBy(proxy), "BDCA");
+
+  ProxyEventList<> proxyOfProxy(/*capacity=*/1);
+  proxyOfProxy.AssignActualEventList(&proxy);
+  EXPECT_EQ(CalledBy(proxyOfProxy), "BDCA");
+}
+
+// The proxy has the listeners C and D. The newest, D, is called first.
+TEST(ProxyEventList, TakesItsOwnListenersAlongToAnotherList) {
   Listeners listeners;
   EventList<> first, second;
   ProxyEventList<> proxy(/*capacity=*/2);
   first.RegisterListener(listeners.a.Listener());
   proxy.RegisterListener(listeners.c.Listener());
   proxy.RegisterListener(listeners.d.Listener());
-  EXPECT_EQ(CalledBy(proxy), "DC");
   proxy.AssignActualEventList(&first);
-  first.RegisterListener(listeners.b.Listener());
-  // B is newer than the proxy, and A is older. The proxy's own listeners, D and C, stay together.
-  EXPECT_EQ(CalledBy(first), "BDCA");
-  EXPECT_EQ(CalledBy(proxy), "BDCA");
+  ASSERT_EQ(CalledBy(first), "DCA");
 
-  ProxyEventList<> outer(/*capacity=*/1);
-  outer.AssignActualEventList(&proxy);
-  EXPECT_EQ(CalledBy(outer), "BDCA");
-
-  // The proxy takes its own listeners along to another list.
   proxy.AssignActualEventList(&second);
-  EXPECT_EQ(CalledBy(first), "BA");
+  EXPECT_EQ(CalledBy(first), "A");
   EXPECT_EQ(CalledBy(second), "DC");
   {
     EventList<> gone;
@@ -335,6 +349,7 @@ TEST(ProxyEventList, ACallOfEitherListCallsTheListenersOfBoth) {
   }
   EXPECT_EQ(proxy.ActualEventList(), nullptr) << "a destroyed list must be forgotten";
   EXPECT_EQ(CalledBy(proxy), "DC");
+
   listeners.d.act = [&] { proxy.Clear(); };
   EXPECT_EQ(CalledBy(proxy), "D") << "C must not be called any more when D has cleared the list";
 }

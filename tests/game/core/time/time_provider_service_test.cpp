@@ -44,7 +44,7 @@ std::string ReplyWithUtc(std::string_view request, std::int64_t secondsSince1970
   return Reply(request, time);
 }
 
-void AskServerAt(int port) {
+void SetServerPort(int port) {
   ServiceSettings::Set(TimeProviderService::hostSetting, "127.0.0.1");
   ServiceSettings::Set(TimeProviderService::portSetting, std::to_string(port));
 }
@@ -57,9 +57,9 @@ class ServerTime : public testing::Test {
     Engine::TestWorld world;
     this->world = &world;
     Engine::Log::Quiet(true);
-    Clock::Skip(double(passed));
-    Clock::SetDeviceError(utcError * 1000, bootError * 1000);
-    AskServerAt(port);
+    Clock::Skip(double(secondsPassed));
+    Clock::SetDeviceError(clockError * 1000, uptimeError * 1000);
+    SetServerPort(port);
     if (!bootNote.empty()) Engine::Settings::SetText("TimeProviderService/Boot", bootNote);
     const std::string file = Engine::Files::DataFolder() + "/tpsvc.dat";
     if (!disk.empty()) Engine::Files::Write(file, disk);
@@ -85,18 +85,27 @@ class ServerTime : public testing::Test {
     return duration<double>(service.ServerTimeUtc() - DateTime(milliseconds(Clock::TrueUtcMilliseconds())))
         .count();
   }
-  /// The device's uptime in seconds when a world begins.
-  static constexpr std::int64_t uptime = Engine::Simulation::defaultDate / 1000;
+  /// Sets the device's uptime at the next run, in seconds. Without this, it is as if the device had been
+  /// switched on in 1970.
+  void SetUptime(std::int64_t seconds) {
+    constexpr std::int64_t usualUptime = Engine::Simulation::defaultDate / 1000;
+    uptimeError = seconds - (usualUptime + secondsPassed);
+  }
 
   const Platform::TimeServer server;
   int port = server.Port();
-  std::int64_t passed = 0, utcError = 0, bootError = 0;  // seconds
+  std::int64_t secondsPassed = 0, clockError = 0, uptimeError = 0;  // all in seconds, at the next run
   std::string disk, bootNote;
   Engine::TestWorld* world = nullptr;
 };
 
-TEST_F(ServerTime, StaysRightAfterTheClockWasSetARestartAndAReboot) {
-  utcError = -7000;  // the device's clock is almost two hours slow
+// The game gets the time from the server once. From then on, it calculates the time from the device's uptime,
+// which begins at 0 again after a reboot, and from the device's clock, which the player can set.
+//
+// Each Run starts the game on the same device: `secondsPassed` after the first start, with a clock that is
+// wrong by `clockError` seconds.
+TEST_F(ServerTime, StaysRightWhenTheClockIsSetAndAfterReboots) {
+  clockError = -7000;
   Run([&](auto& service) {
     EXPECT_TRUE(AwaitServerTime(service));
     EXPECT_NEAR(ErrorInSeconds(service), 0, 0.5)
@@ -107,10 +116,10 @@ TEST_F(ServerTime, StaysRightAfterTheClockWasSetARestartAndAReboot) {
   });
   port = 1;  // from here on no server answers, and the service has only its own file
 
-  // Each run is ten minutes later, and in the meantime somebody has set the clock forward by 28 hours.
+  // Before each run, somebody sets the clock forward by 28 hours.
   for (const bool killed : {false, true, false}) {
-    passed += 600;
-    utcError += 100'000;
+    secondsPassed += 600;
+    clockError += 100'000;
     Run(
         [&](auto& service) {
           EXPECT_FALSE(service.IsServerTimeAvailable());
@@ -119,10 +128,10 @@ TEST_F(ServerTime, StaysRightAfterTheClockWasSetARestartAndAReboot) {
         },
         killed);
   }
-  // Each run is some seconds after a reboot, when the device's uptime has begun at 0 again.
-  for (const int sinceBoot : {20, 50}) {
-    passed += 1000;
-    bootError = -(uptime + passed) + sinceBoot;
+  // Before each run, the device is rebooted.
+  for (const int uptime : {20, 50}) {  // seconds
+    secondsPassed += 1000;
+    SetUptime(uptime);
     Run([&](auto& service) {
       constexpr double tolerance = 2.5;  // each of the two reboots may cost a second, by rounding
       EXPECT_NEAR(ErrorInSeconds(service), 0, tolerance) << "the time must stay right after a reboot";
@@ -144,9 +153,9 @@ TEST_F(ServerTime, IsTheDevicesTimeUntilTheServerAnswersForTheFirstTime) {
     setenv("TZ", "Asia/Tokyo", 1);  // 9 h ahead of UTC
     EXPECT_EQ(round<minutes>(service.DeviceTimeNow() - service.ServerTimeUtc()), 9h);
     unsetenv("TZ");
-    port = server.Port();
-    AskServerAt(port);
-    EXPECT_TRUE(AwaitServerTime(service)) << "the service must ask the server again after 10 s";
+
+    SetServerPort(server.Port());  // from now on, the server answers
+    EXPECT_TRUE(AwaitServerTime(service)) << "the service must ask again, 10 s after its first try";
   });
 }
 
@@ -154,7 +163,7 @@ TEST_F(ServerTime, IsNoLongerAvailableWhenTheServerLosesItsOwnTime) {
   const Engine::UdpServer withoutTime(0, [](auto request) { return Reply(request, /*time=*/""); });
   Run([&](auto& service) {
     ASSERT_TRUE(AwaitServerTime(service));
-    AskServerAt(withoutTime.Port());
+    SetServerPort(withoutTime.Port());
     for (int i = 0; i < 20 && service.IsServerTimeAvailable(); ++i)
       world->Play(160, 1);  // until the service asks again, after 150 s. Once, except on busy machines
     EXPECT_FALSE(service.IsServerTimeAvailable());
@@ -165,7 +174,7 @@ TEST_F(ServerTime, IsNoLongerAvailableWhenTheServerLosesItsOwnTime) {
 /// Runs in real time, because a simulation would get the server's answer at once.
 TEST_F(ServerTime, ArrivesWhileTheGameIsRunning) {
   Clock::SetDeviceError(/*utcMilliseconds=*/90'000'000, /*bootMilliseconds=*/0);  // 25 h fast
-  AskServerAt(port);
+  SetServerPort(port);
   Engine::World::Current().Make("Game").Add<Vexo::App>();
   Engine::StepFrame(0, /*draw=*/false);
   auto& service = TimeProviderService::Instance();
@@ -184,7 +193,7 @@ TEST(ServerTimeInTheGame, TheDailyFreeGemsFollowTheServersTimeAndNotTheDevices) 
   });
   AccountGame game;
   game.Launch();
-  AskServerAt(timeServer.Port());
+  SetServerPort(timeServer.Port());
   ASSERT_TRUE(game.Load());
   ASSERT_TRUE(game.Until([] { return TimeProviderService::Instance().IsServerTimeAvailable(); }));
 

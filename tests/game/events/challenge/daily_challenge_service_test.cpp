@@ -261,14 +261,14 @@ TEST(DailyChallenge, TheTutorialTakesThePlaceOfTheFirstDaysChallenge) {
       << "the player must not be told a second time that the tutorial is over";
 }
 
-// The themes are Bees and Moles. Bees usually has the levels 1006 and 1007, but today only 1021. Moles has
-// 1011 and 1012. PlayLevel returns the level's id.
+// A challenge has the levels of its first theme, here Bees (1006 and 1007), and then those of the second one,
+// Moles (1011 and 1012). But today, Bees has only the level 1021. PlayLevel returns the level's id.
 TEST(DailyChallenge, HasOneThemeAfterTheOtherAndEndsWithTheFirstLoss) {
-  Json today = EntryOf("today", {.startsInHours = -1, .endsInHours = 2});
+  Json today = EntryOf("today", {.startsInHours = -1, .endsInHours = 2}, /*themes=*/{"Bees", "Moles"});
   today["themeOverrides"] = Json::parse(R"([{"theme": "Bees", "rewardItemId": "", "levels": [1021]}])");
   ChallengeRules game;
   ASSERT_TRUE(game.BeginPastTutorial({today, EntryOf("tomorrow", {.startsInHours = 2, .endsInHours = 26})}));
-  const int lives = game.Lives();
+  const int lives = game.Lives(), ownLevel = game.User().CurrentLevel;
   EXPECT_EQ(game.PlayLevel(/*won=*/true), 1021);
   EXPECT_EQ(game.RewardsInQueue(), Texts{"today:Bees DailyChallengeRewardBees"});
   EXPECT_EQ(game.Service().VisibleDailyChallenge()->Theme, Theme::Bees)
@@ -278,16 +278,17 @@ TEST(DailyChallenge, HasOneThemeAfterTheOtherAndEndsWithTheFirstLoss) {
 
   game.Kill();
   ASSERT_TRUE(game.Relaunch());
-  EXPECT_TRUE(game.Service().IsAbleToPlay());
+  EXPECT_TRUE(game.Service().IsAbleToPlay()) << "a kill on the island must not end the challenge";
   ASSERT_TRUE(game.AwaitIsland());
+
   EXPECT_EQ(game.PlayLevel(/*won=*/false), 1012);
   EXPECT_FALSE(game.Service().IsAbleToPlay());
   EXPECT_EQ(game.Service().EndedDailyChallengeThemeId(), Theme::Moles);
-  EXPECT_EQ(game.RewardsInQueue().size(), 1u);
+  EXPECT_EQ(game.RewardsInQueue().size(), 1u) << "there must be no reward for the lost theme";
   EXPECT_EQ(game.Lives(), lives) << "a lost challenge must cost no life";
-  EXPECT_EQ(game.User().CurrentLevel, 20) << "a challenge must not change the player's own level";
+  EXPECT_EQ(game.User().CurrentLevel, ownLevel) << "a challenge must not change the player's own level";
 
-  Engine::App::SimulateBackground(2 * hour);
+  Engine::App::SimulateBackground(2 * hour);  // until tomorrow's challenge
   EXPECT_EQ(game.PlayLevel(/*won=*/true), 1006) << "the override must last only one day";
 }
 
@@ -374,35 +375,34 @@ TEST(DailyChallenge, KeepsItsProgressWhenTheClockWasAheadAtAnOfflineStart) {
       }
 }
 
-// The player loses a level of the tutorial, which ends it, and today's challenge follows. Tomorrow's begins
-// in 12 hours. Twice, the game starts offline with a clock that is further ahead than that, so tomorrow's
-// challenge seems to run: first before the player has won a level of today's challenge, and then after it.
-// Once online, today's challenge must go on where it was.
+// After the tutorial, the player plays today's challenge, which runs until hour 12. Twice, the game starts
+// offline, and the device's clock is so far ahead that tomorrow's challenge seems to run. Once online, the
+// game gets the right time, and today's challenge must go on where it was.
 TEST(DailyChallenge, KeepsItsProgressWhenAWrongClockHadEndedItAfterTheTutorial) {
   ChallengeRules game;
   ASSERT_TRUE(game.Begin({EntryOf("today", {.startsInHours = -1, .endsInHours = 12}),
                           EntryOf("tomorrow", {.startsInHours = 12, .endsInHours = 60})}));
   game.ReachTutorial();
   game.User().SaveUserData();
-  game.PlayLevel(/*won=*/false);
+  game.PlayLevel(/*won=*/false);  // ends the tutorial
 
   const struct {
-    int levelsWon;  // of today's challenge, before this start
-    double hoursAhead;
-  } starts[] = {{0, 14}, {1, 28}};
+    int levelsWon;      // of today's challenge, before this start
+    double hoursAhead;  // within tomorrow's challenge, which runs from hour 12 to 60
+  } starts[] = {{.levelsWon = 0, .hoursAhead = 14}, {.levelsWon = 1, .hoursAhead = 28}};
   for (const auto& [levelsWon, hoursAhead] : starts) {
     ASSERT_TRUE(game.RelaunchWithClockAhead(hoursAhead * hour));
     EXPECT_EQ(game.CurrentId(), "tomorrow");
 
     game.SetOnline(true);
     ASSERT_TRUE(game.Until([&] { return game.CurrentId() == "today"; }));
-    EXPECT_EQ(game.Record().LevelIndex, levelsWon);
+    EXPECT_EQ(game.Record().LevelIndex, levelsWon) << "the levels that were won today must still count";
     game.PlayLevel(/*won=*/true);
   }
 }
 
-// The tutorial is played while the game's time is a month ahead. The next challenge must not wait for a
-// month.
+// The game's time is a month ahead when the player loses a level of the tutorial, which ends it. Then the
+// time server corrects the game's time. Now the player must not wait a month for the next challenge.
 TEST(DailyChallenge, BeginsInTimeAfterATutorialWhoseDateWasAMonthAhead) {
   ChallengeRules game;
   ASSERT_TRUE(game.Begin({EntryOf("today", {.startsInHours = -1, .endsInHours = 2}),
@@ -410,7 +410,7 @@ TEST(DailyChallenge, BeginsInTimeAfterATutorialWhoseDateWasAMonthAhead) {
   game.SetCalculatedTimeAhead(30 * 24 * hour);
   game.ReachTutorial();
   game.PlayLevel(/*won=*/false);
-  EXPECT_TRUE(game.Record().Failed);
+  EXPECT_TRUE(game.Record().Failed) << "the tutorial must be over";
 
   game.SetCalculatedTimeAhead(0);
   game.ReachOnlyTheTimeServer();
@@ -494,38 +494,44 @@ TEST(DailyChallenge, AStartShowsTheEndOfAChallengeThatEndedMeanwhile) {
   }
 }
 
-// This device has won the first of the two levels of the theme Bees, and goes on with level 1007. The second
-// theme has the levels 1011 and 1012. The backend's records come one after another.
+// The first theme has the levels 1006 and 1007, and the second one 1011 and 1012. On this device, the player
+// has won 1006. The backend's records come one after another. They count themes and levels from 0, which
+// is also the default.
 TEST(DailyChallenge, TakesProgressFromTheBackendOnlyIfItIsFurther) {
   ChallengeRules game;
   ASSERT_TRUE(game.BeginPastTutorial({EntryOf("today", {.startsInHours = -1, .endsInHours = 1})}));
   game.PlayLevel(/*won=*/true);
   const struct {
-    const char* recordOnBackend;
+    const char *name, *recordOnBackend;
     int nextLevel;  // 0: the challenge is over
-  } steps[] = {{"{not JSON", 1007},
-               {"null", 1007},
-               {R"({"Id": "yesterday", "ThemeIndex": 1})", 1007},
-               {R"({"Id": "today", "LevelIndex": 0})", 1007},
-               {R"({"Id": "today", "LevelIndex": 0, "IntroductionDoneIndex": 0})", 1007},
-               {R"({"Id": "today", "ThemeIndex": 1})", 1011},
-               {R"({"Id": "today", "LevelIndex": 1})", 1011},
-               {R"({"Id": "today", "ThemeIndex": 1, "LevelIndex": 1})", 1012},
-               {R"({"Id": "today", "ThemeIndex": 1, "Failed": true})", 0}};
-  for (const auto& [record, nextLevel] : steps) {
-    game.Service().DeserializeRemotePlayerData(record);
+  } steps[] = {
+      {"damaged", "{not JSON", 1007},
+      {"none", "null", 1007},
+      {"of an older challenge", R"({"Id": "yesterday", "ThemeIndex": 1})", 1007},
+      {"no level won", R"({"Id": "today", "LevelIndex": 0})", 1007},
+      {"only the introduction seen", R"({"Id": "today", "LevelIndex": 0, "IntroductionDoneIndex": 0})", 1007},
+      {"first theme won", R"({"Id": "today", "ThemeIndex": 1})", 1011},
+      {"behind again", R"({"Id": "today", "LevelIndex": 1})", 1011},
+      {"a level of the second theme won", R"({"Id": "today", "ThemeIndex": 1, "LevelIndex": 1})", 1012},
+      {"lost", R"({"Id": "today", "ThemeIndex": 1, "Failed": true})", 0},
+  };
+  for (const auto& step : steps) {
+    SCOPED_TRACE(step.name);
+    game.Service().DeserializeRemotePlayerData(step.recordOnBackend);
     game.Service().SetIsIntroDialogDone(true);
     const auto level = QIV::LevelPlay::Current().GetCurrentLevelData(GameplayMode::DailyChallenge);
-    EXPECT_EQ(level ? level->LevelId() : 0, nextLevel) << record;
+    EXPECT_EQ(level ? level->LevelId() : 0, step.nextLevel);
   }
 }
 
+// Another device of the player has won a level of today's challenge, which begins in an hour on this one. It
+// must ask the backend for the player's data then.
 TEST(DailyChallenge, ANewChallengeBeginsWithTheProgressFromAnotherDevice) {
   ChallengeRules game;
   ASSERT_TRUE(game.BeginPastTutorial({EntryOf("today", {.startsInHours = 1, .endsInHours = 3})}));
   game.SetOnline(true);
   ASSERT_TRUE(game.EmptyQueue());
-  game.StartLevel(GameplayMode::Standard);  // no other pull comes in a level
+  game.StartLevel(GameplayMode::Standard);  // in a level, the game asks for the data for no other reason
   game.SaveOnBackend(R"({"Id":"today","LevelIndex":1})");
   // The first three requests to the backend fail. Until one succeeds, this device doesn't know the progress,
   // and must not save its own over it.

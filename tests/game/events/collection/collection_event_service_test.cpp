@@ -126,10 +126,12 @@ TEST(CollectionEventService, IgnoresAllEventsUnlessTheConfigIsActivated) {
   EXPECT_EQ(game.Event().Id(), "");
 }
 
+// An event is played in groups. The backend puts a player into one as soon as the game asks for it, and
+// announces this with a message.
 TEST(CollectionEventService, StartsWithinASecondAfterThePlayerHasReachedItsFirstLevel) {
   Game game;
   ASSERT_TRUE(game.OpenAt(Game::firstLevelIndex - 1));
-  game.Pull();
+  game.Pull();  // loads the messages
   EXPECT_FALSE(game.Event().IsAllowedToPlay());
   EXPECT_EQ(lib::message::MessageService::Instance().GetMessages().size(), 0u)
       << "a player below the event's first level must not be in a group";
@@ -242,30 +244,36 @@ TEST(CollectionEventService, AClaimNeverBringsBackCoinsThatThePlayerSpendsMeanwh
   EXPECT_EQ(game.User().Coins.Value(), coinsLeft + reward);
 }
 
-// The four rewards cost 100, 150, 200 and 250 items. The third one is gems, and the last one a pet.
-TEST(CollectionEventService, UnclaimedRewardsComeOnceAtTheEndAndGemsReplaceAPetThatThePlayerHas) {
+// The four rewards are coins, fireballs, gems and a pet. They cost 100, 150, 200 and 250 items.
+TEST(CollectionEventService, GivesUnclaimedRewardsAtItsEndButNoPetThatThePlayerHas) {
+  constexpr std::size_t coinReward = 0, fireballReward = 1, gemReward = 2, petReward = 3;
   Game game;
   ASSERT_TRUE(game.Join());
   const auto rewards = game.Event().GetRewards();
-  const int gems = game.User().Gems.Value() + game.RewardAmount(2);
+  const int gems = game.User().Gems.Value() + game.RewardAmount(gemReward);
   const std::string id = game.Event().Id();
-  game.Collect(245);
-  ASSERT_EQ(game.Claim(0), "done");  // the other rewards stay unclaimed
-  game.SetOnline(false);
-  game.Event().SubmitItems(5);  // the items outlive the kill, and the event
-  game.Kill();
-  game.Wait(Game::untilTheEnd);
 
+  // The player claims only the coins. The last 5 of 250 items are collected offline, and the game is killed
+  // before it can send them.
+  game.Collect(245);
+  ASSERT_EQ(game.Claim(coinReward), "done");
+  game.SetOnline(false);
+  game.Event().SubmitItems(5);
+  game.Kill();
+
+  // At the next start, the event is over. The player gets the other rewards, but only once.
+  game.Wait(Game::untilTheEnd);
   ASSERT_TRUE(game.Open());
   ASSERT_TRUE(game.EmptyQueue());
-  EXPECT_EQ(Game::Manager::Instance().TakeRewardsToShow(),
-            (std::vector{rewards[1].Reward, rewards[2].Reward, rewards[3].Reward}));
-  // Analytics must hear which event has finished.
+  EXPECT_EQ(
+      Game::Manager::Instance().TakeRewardsToShow(),
+      (std::vector{rewards[fireballReward].Reward, rewards[gemReward].Reward, rewards[petReward].Reward}));
+  // The analytics must be told which event has finished.
   const auto& records = QIV::DataCortexSendEventService::Instance().QueuedEvents();
   const auto end = std::ranges::find(records, "finished", &action::vo::impl::DataCortexEventVO::kingdom);
   ASSERT_NE(end, records.end());
   EXPECT_EQ(end->className, id);
-  game.Pull();
+  game.Pull();  // must not bring the rewards again
   EXPECT_TRUE(Game::Manager::Instance().RewardsToShow().empty());
   EXPECT_EQ(game.User().Gems.Value(), gems);
   EXPECT_EQ(game.GemsOnBackend(), gems);
@@ -275,33 +283,35 @@ TEST(CollectionEventService, UnclaimedRewardsComeOnceAtTheEndAndGemsReplaceAPetT
   App::SimulateBackground(Game::fromEndToStart);
   ASSERT_TRUE(game.Until([] { return Game::Event().IsAllowedToPlay(); }, 3));
   EXPECT_EQ(game.Event().GetAmountOfTotalCollectedEventItems(), 0);
-  EXPECT_FALSE(game.Event().GetRewards()[0].AlreadyClaimed);
-  EXPECT_EQ(game.Event().GetRewards()[3].itemId, "CollectionEventFallback");
+  EXPECT_FALSE(game.Event().GetRewards()[coinReward].AlreadyClaimed);
+  EXPECT_EQ(game.Event().GetRewards()[petReward].itemId, "CollectionEventFallback");
   EXPECT_EQ(game.Event().GetEventPetId(), QIV::ItemTypeStringExtension::ToPetId("Pet165"))
       << "the event's screens must still show the pet";
   game.Collect(250);
-  EXPECT_EQ(game.Claim(3), "done");
-  EXPECT_EQ(game.User().Gems.Value(), gems + game.RewardAmount(3));
+  EXPECT_EQ(game.Claim(petReward), "done");
+  EXPECT_EQ(game.User().Gems.Value(), gems + game.RewardAmount(petReward));
   EXPECT_EQ(game.Errors(), std::vector<std::string>{});
 }
 
-TEST(CollectionEventService, AsksOnceForTheRewardsOfAPastEventAndIgnoresThemAfterAChangeOfAccount) {
+// When an event is over, the game asks the backend for the rewards. Here the player changes to another
+// account before the answer comes.
+TEST(CollectionEventService, IgnoresTheRewardsOfAPastEventAfterAChangeOfAccount) {
   Game game;
   ASSERT_TRUE(game.Join());
   game.Collect(100);
 
-  // Offline, requests stay in the queue. In the new list of events, the player's event has ended at midnight.
-  // So the game asks for the rewards when it loads the messages.
+  // Offline, the request stays in the queue. The game learns that the event is over from a new list of
+  // events, and asks for the rewards when it loads the messages.
   game.SetOnline(false);
-  SetEvents({EventOfMarch(1, 1, game.Event().Id())});
+  const Json alreadyOver = EventOfMarch(/*from=*/1, /*to=*/1, game.Event().Id());  // now is 1 March, 10:00
+  SetEvents({alreadyOver});
   lib::message::MessageService::Instance().Load();
   lib::message::MessageService::Instance().Load();
   EXPECT_EQ(game.Queue().ActionQueueCount(), 1) << "the second load must not ask again";
 
-  game.Event().Clear();  // the player changes to another account
-  // For the backend, the event ends only now. So it will answer the request with the rewards.
-  Engine::Clock::Skip(Game::untilTheEnd);
-  game.SetOnline(true);
+  game.Event().Clear();                    // the player changes to another account
+  Engine::Clock::Skip(Game::untilTheEnd);  // so that the event is over for the backend, too
+  game.SetOnline(true);                    // the backend answers with the rewards
   game.Pass(5);
   EXPECT_EQ(game.Queue().ActionQueueCount(), 0);
   EXPECT_TRUE(Game::Manager::Instance().RewardsToShow().empty());
@@ -341,21 +351,22 @@ TEST(CollectionEventService, InvitesNobodyBeforeThePlayerHasConnectedToFacebook)
 }
 
 // Ann invites Bob, who plays on a second profile, and Pippa, a character of the game. The ranking shows how
-// many items each has collected.
+// many items each has collected. In it, whoever plays at the moment is called "me".
 TEST(CollectionEventService, AnInvitedPlayerAndAnInvitedCharacterJoinThePlayersGroup) {
   Game game;
+  // Bob connects to Facebook, so that Ann finds him there. He hasn't reached the event's first level yet.
   ASSERT_TRUE(game.OpenAt(Game::firstLevelIndex - 1, "bob"));
   ASSERT_TRUE(Connect(game));
 
+  // Ann plays. The backend links her account with Facebook, but both of its answers get lost on the way to
+  // her game. She must be able to invite friends all the same.
   ASSERT_TRUE(game.Join("ann"));
-  // The backend links Ann's account with Facebook, but both of its answers get lost on the way to her game.
-  // She must be able to invite friends all the same.
   BackendFaults().LoseNextAnswers(2);
   ASSERT_TRUE(Connect(game));
   game.Collect(30);
   ASSERT_TRUE(Invite(game, "Bob"));
 
-  // Bob's invitation waits until he has reached the event's first level.
+  // Bob plays. His invitation waits until he has reached the event's first level.
   ASSERT_TRUE(game.Open("bob"));
   game.Play(1);
   EXPECT_TRUE(Game::Manager::Instance().ShowLevelNotReachedWarningPopup);
@@ -366,13 +377,13 @@ TEST(CollectionEventService, AnInvitedPlayerAndAnInvitedCharacterJoinThePlayersG
   game.Collect(30);
   EXPECT_EQ(Ranking(), "me 30, Ann 30");
 
-  // Pippa accepts Ann's invitation. Within a day, she collects 6 items six times.
+  // Ann plays, and invites Pippa, who accepts. Within a day, Pippa collects 6 items six times.
   ASSERT_TRUE(game.Open("ann"));
   game.Play(1);
   EXPECT_EQ(Ranking(), "me 30, Bob 30");
   ASSERT_TRUE(Invite(game, "Pippa"));
   App::SimulateBackground(Game::day);
-  game.Pass(200);
+  game.Pass(200);  // what Pippa did meanwhile reaches the backend step by step, every 30 s
   game.Pull();
   EXPECT_EQ(Ranking(), "Pippa 36, me 30, Bob 30");
   EXPECT_EQ(game.Errors(), std::vector<std::string>{});
