@@ -95,10 +95,11 @@ void World::Place(std::vector<std::unique_ptr<SceneObject>> roots, Scene& scene)
     object.scene = &scene;
     scene.roots.push_back(std::move(root));
     object.transform.MarkReparented();
-    object.PropagateActive(/*parentActive=*/true);
+    object.PropagateActive(/*parentActive=*/true);  // adds the behaviours to `changedBehaviours`
   }
   hierarchyIndexesValid = false;
-  NotifyChanged(firstChanged);  // calls Created(), now that the objects can find each other
+  // Calls Created() on these behaviours. All objects are in the scene by now, so they can find each other.
+  NotifyChanged(firstChanged);
 }
 
 // Handles the entries of `changedBehaviours` from this index on. Calls Created() on the behaviours that have

@@ -133,8 +133,8 @@ void TouchInputHandler::ReportOneFingerGesture() {
 void TouchInputHandler::ReportStillFinger() {
   UpdateLastScreenPosition();
   UpdateHits();
-  // UpdatePress adds this frame again, as intended: while the finger doesn't move, a press becomes long in
-  // half the time.
+  // While the finger doesn't move, time counts double, so that a press becomes long sooner. This line adds
+  // the frame once, and ReportOneFingerGesture then calls UpdatePress, which adds it again.
   currentInputInformation.currentPressTime += Engine::Frame::Delta();
   CallUnlessLoading(onTapAndHold);
 }
@@ -279,7 +279,8 @@ void TouchInputHandler::Pause(const Engine::Tracked* requestingObject, Vexo::Inp
     AddOnce(uiPauseRequesters, requestingObject);
   }
   AddOnce(pauseRequesterList, requestingObject);
-  if (paused) return;  // an earlier pause already applies to the camera and all gestures
+  const bool areGesturesPaused = paused;
+  if (areGesturesPaused) return;  // by an earlier pause, which has paused the camera, too
   PauseOrbitCamera(/*stopsMovement=*/what.cameraMovement);
   paused = what.gestures;
 }
