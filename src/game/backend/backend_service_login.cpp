@@ -239,16 +239,23 @@ void BackendService::SendFacebookLogin(OnLoggedIn onDone, std::function<void()> 
   login->OnDone().RegisterListener(onDone);
   // The listener belongs to `login`, so it captures a plain pointer.
   login->RegisterErrorEvent([=, this, login = login.get()](const std::string&) {
-    const bool isDeviceLinkPending =
-        ActionService::Instance().FindUnanswered<PlayFabLinkAndroidAccountAction>(
-            UserService().PlayFabUserId());
-    if (login->TokenWasRejected())
-      UserService().ClearFacebookToken();
-    else if (isDeviceLinkPending)
-      return onError();  // a login with the device id would create a new account
-    SendDeviceLogin(onDone, onError);
+    if (login->TokenWasRejected()) UserService().ClearFacebookToken();
+    // Without a token, the device id is the only way to log in.
+    if (login->TokenWasRejected() || CanLogInWithDevice())
+      SendDeviceLogin(onDone, onError);
+    else
+      onError();
   });
   ActionService::Instance().ExecuteImmediate(login);
+}
+
+/// Returns false while the backend may not know yet that this device belongs to the player's account. A login
+/// with the device id would then create a new account.
+bool BackendService::CanLogInWithDevice() const {
+  const std::string& accountId = UserService().PlayFabUserId();
+  const bool isDeviceLinkPending =
+      ActionService::Instance().FindUnanswered<PlayFabLinkAndroidAccountAction>(accountId);
+  return !isDeviceLinkPending;
 }
 
 void BackendService::SendDeviceLogin(OnLoggedIn onDone, std::function<void()> onError) {

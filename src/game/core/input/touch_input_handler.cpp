@@ -168,16 +168,13 @@ void TouchInputHandler::ReportTwoFingerGesture() {
   if (EitherOfTwoTouchesIs(Touch::Phase::Began)) BeginTwoFingerGesture();
   // Also in the first frame, as intended: listeners get the gesture's start and its first update.
   if (IsTwoFingerGestureReported()) UpdateTwoFingerGesture();
-  if (EitherOfTwoTouchesIs(Touch::Phase::Ended)) {
-    startTrackingMultiInputDirection = false;  // ends the gesture
-    ResetPress();
-  }
+  if (EitherOfTwoTouchesIs(Touch::Phase::Ended)) EndTwoFingerGesture();
 }
 
 void TouchInputHandler::BeginTwoFingerGesture() {
   UpdateLastScreenPosition();
   UpdateHits();
-  startTrackingMultiInputDirection = true;
+  startTrackingMultiInputDirection = true;  // from now on, UpdateTwoFingerGesture is called
   currentInputInformation.currentPressTime = 0;
   CallUnlessLoading(onMultiTouchInputUpdated);
 }
@@ -186,6 +183,11 @@ void TouchInputHandler::UpdateTwoFingerGesture() {
   currentInputInformation.currentPressTime += Engine::Frame::Delta();
   UpdateHits();
   CallUnlessLoading(onMultiTouchInputUpdated);
+}
+
+void TouchInputHandler::EndTwoFingerGesture() {
+  startTrackingMultiInputDirection = false;  // from now on, UpdateTwoFingerGesture isn't called
+  ResetPress();
 }
 
 // For a finger that came down during a pause, when presses are ignored.
