@@ -369,8 +369,8 @@ void FlushRenamesAndDeletions(const std::string& folder) { File(folder, O_RDONLY
 /// Makes all changes as one, even if the game is killed or the power is cut meanwhile.
 bool CarryOutTransaction(const std::string& folder, const PendingChanges& changes) {
   if (!StageTransaction(folder, changes)) return false;
-  FlushRenamesAndDeletions(
-      folder);  // otherwise, a power cut could undo the transaction, but keep later changes
+  // Otherwise, a power cut could undo the transaction, but keep later changes.
+  FlushRenamesAndDeletions(folder);
   return FinishTransaction(folder);
 }
 
