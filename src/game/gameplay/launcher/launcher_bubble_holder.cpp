@@ -35,9 +35,8 @@ void LauncherBubbleHolder::Inject(IHopperForLauncher& levelHopper, IGameplayServ
 void LauncherBubbleHolder::Initialize() {
   if (!initialized) {
     initialized = true;
-    // Subscribes to the number of the turn.
-    gameplayService->CurrentTurn().Get(this,
-                                       Engine::Listen<&LauncherBubbleHolder::CheckColorsAfterTurn>(this));
+    gameplayService->CurrentTurn().Subscribe(
+        this, Engine::Listen<&LauncherBubbleHolder::CheckColorsAfterTurn>(this));
   }
   for (LauncherBubbleSlot& slot : slots) slot.Initialize();
   // The other slots stay hidden until a boost or a special bubble needs them.

@@ -75,8 +75,7 @@ void GameplayService::ConnectParts() {
 void GameplayService::ListenToPartsAndGame() {
   game->OnGameplayStarted().RegisterListener(Listen<&GameplayService::StartNextLevel>(this));
   game->OnMetagameStarted().RegisterListener(Listen<&GameplayService::MetagameStarted>(this));
-  // Get subscribes: each change of the turn calls CheckLevelAfterTurn.
-  currentTurn.Get(this, Listen<&GameplayService::CheckLevelAfterTurn>(this));
+  currentTurn.Subscribe(this, Listen<&GameplayService::CheckLevelAfterTurn>(this));
   rack->OnBubblesMatchedAndTurnResolved().RegisterListener(Listen<&GameplayService::ShakeAfterMatch>(this));
   rack->OnBubbleDestroyed().RegisterListener(Listen<&GameplayService::ShakeAfterDestruction>(this));
   rack->OnAllBubblesFinishedDroppingAfterGameWasWon.RegisterListener(
