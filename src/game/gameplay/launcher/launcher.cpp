@@ -601,7 +601,7 @@ void Launcher::SpecialBubbleOverride(ILaunchableBubble* bubble, SpecialBubbleOpt
     IgnoreEarlierTouches();
     // A quick tap may still be meant for the previous bubble, unless the player has just tapped the button
     // that loads this one.
-    if (!options.isTapped) touch.IgnoreTapsRightAfterSpecialBubble();
+    if (!options.buttonWasTapped) touch.IgnoreTapsRightAfterSpecialBubble();
     LoadSpecialBubble(*bubble, options);
   } else {
     DeactivateLauncherState();
