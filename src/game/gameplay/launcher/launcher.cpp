@@ -222,7 +222,7 @@ static Vec3 TurnClockwise(Vec3 direction, float degrees) {
 Launcher::SideDirections Launcher::GetDirectionsForShotsOfThree(Vec3 direction) const {
   // All angles are in degrees, clockwise from straight up. So they are negative on the left.
   const float angle = AngleBetween(up, direction) * glm::sign(direction.x);
-  // The outer bubbles fly no flatter than the player may aim.
+  // The outer bubbles fly no flatter than the player may aim, or than the middle one if that is even flatter.
   const float maxAngle = std::max(std::abs(angle), MaxAimAngle());
   const float leftAngle = std::clamp(angle - angleDifferenceForShotsOfThree, -maxAngle, maxAngle);
   const float rightAngle = std::clamp(angle + angleDifferenceForShotsOfThree, -maxAngle, maxAngle);
@@ -282,8 +282,8 @@ void Launcher::StartAim(Vec3 touchedPoint) {
   if (visualizer) visualizer->ClearTarget();
   const Aim aim = UpdateAim(touchedPoint);
   if (!aim.valid) return;
-  // By design, a new touch announces its aim a second time, after UpdateAim. The listeners only show that the
-  // player is aiming, so this changes nothing for them.
+  // UpdateAim has already called these listeners. The second call is redundant, but kept for listeners that
+  // expect both calls at the start of a touch.
   onAimStarted.CallListeners(Vec2(aim.direction));
   onAim.CallListeners(Vec2(aim.direction));
 }

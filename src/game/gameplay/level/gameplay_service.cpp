@@ -265,7 +265,7 @@ void GameplayService::StopCountingProgress() {
 
 /// Removes the level, and the listeners that were added for it.
 void GameplayService::ClearLevel() {
-  Engine::Input::SetMultiTouch(true);
+  Engine::Input::SetMultiTouch(true);  // was off during the level
   StopRoutines();
   CancelDelayedCalls();
   desperateBuyIsPending = false;

@@ -227,7 +227,7 @@ void Charger::Redraw() {
   const float fill = std::clamp(chargeAmountDisplayed / static_cast<float>(fullChargeAmount), 0.f, 1.f);
   chargeBar->Set(fill);
   if (flameGlow) flameGlow->SetAlpha(fill);
-  if (bubblePFXTransform) {
+  if (bubblePFXTransform) {  // the z scale tells this effect how full the bar is
     Engine::Transform& particles = bubblePFXTransform->GetTransform();
     particles.SetLocalScale({particles.LocalScale().x, particles.LocalScale().y, fill});
   }

@@ -98,9 +98,9 @@ void Rack::Initialize(RackData& data, const BubbleColorTypeConverter& levelConve
 void Rack::BuildRows(RackData& data, const BubbleColorTypeConverter& levelConverter) {
   lowestNotEmptyRow = -1;
   const int lowestRowWithoutGap = randomizer.Initialize(data, levelConverter);  // builds the rows
-  // All bubbles of the chosen row are connected to the top. So a bubble that is connected to this row can't
-  // be loose, and searches for loose bubbles needn't go further up.
   rowConnectedToTop.Reset();
+  // Searches upwards for a row whose bubbles are all connected to the top, usually this one. What hangs from
+  // them can't be loose, so searches for loose bubbles end there.
   rowConnectedToTop.ChooseFrom(lowestRowWithoutGap);
 }
 
@@ -124,6 +124,8 @@ void Rack::Clear() {
   turn = {};
   rowConnectedToTop.Reset();
   lowestNotEmptyRow = topRowClearCount = 0;
+  // In reverse order, because the pool reuses the last field first. So the next level gets its fields in the
+  // same order.
   for (std::size_t i = hexFields.size(); i-- > 0;) hexFields[i]->Despawn();
   hexFields.clear();
   barrierBubbles.clear();
