@@ -167,7 +167,7 @@ Result Game::Play(const Engine::Asset<LevelData>& data, int seed, int maxTurns) 
   if (seed >= 0) data->SetSeeds(data->LevelId(), std::vector{seed});
   ErrorCounter errors;
 
-  random.Seed(++games);  // another seed for each game, but the same ones in each run
+  aimingErrors.Seed(++games);  // another seed for each game, but the same ones in each run
   level->StartLevel({data});
   turnsPlayed = bubblesTaken = 0;
   const int wrongDropsBefore = dropJudge.WrongDrops(), incompleteBefore = blastJudge.IncompleteBlasts();
@@ -207,7 +207,7 @@ std::optional<Game::Move> Game::SwapAndDecide() {
     if (neverStops || !StepUntilReadyOrOver()) return {};
   }
   // Aim a little off at random, so that games with the same bubbles differ.
-  move.shot.degrees += random.Float(-maxDeviation, maxDeviation);
+  move.shot.degrees += aimingErrors.Float(-maxDeviation, maxDeviation);
   return move;
 }
 

@@ -100,7 +100,7 @@ class Game : public Engine::Tracked {
   std::vector<float> angles;
   int turnsPlayed = 0;  // in this game
   int games = 0;
-  Engine::Random random;
+  Engine::Random aimingErrors;
 };
 
 }  // namespace Bot

@@ -114,13 +114,13 @@ void UIFlowElementComponent::CountDownToClick() {
 // Shows nothing yet: Update does this when the screen is ready.
 void UIFlowElementComponent::Activated(bool /*firstStepThisSession*/) {
   CancelUI();  // closes what an earlier activation may have left open
-  ShowWhenScreenIsReady();
+  StartWaitingForScreen();
   finishedUpUIAndEvents = false;
   if (HasOwnStep()) StartOwnStep();
 }
 
 // Forgets what the step has shown so far. Update shows it, perhaps again, as soon as its screen is ready.
-void UIFlowElementComponent::ShowWhenScreenIsReady() { currentUIStatus = {.waitingForScreen = true}; }
+void UIFlowElementComponent::StartWaitingForScreen() { currentUIStatus = {.waitingForScreen = true}; }
 
 // Most components show the step of their element, which the element itself has started. But for this
 // component, content has chosen another step: `stepToUseForToaster`.
@@ -138,7 +138,7 @@ bool UIFlowElementComponent::WaitsForMissingScreen() const {
          (arrowToDisplay != ArrowID::None && !ftueService->ArrowHolder(arrowToDisplay));
 }
 
-bool UIFlowElementComponent::WaitsForService() const {
+bool UIFlowElementComponent::WaitsForBackendOrStore() const {
   return (onlineOnly && !ServiceLocator::GetFTUEService()->IsOnline()) ||
          (storeOnly && !QIV::Backend::InAppPurchaseService::Instance().IsInitialized());
 }
@@ -155,7 +155,7 @@ bool UIFlowElementComponent::ScreenIsReady() const {
       dynamic_cast<const SimpleToaster*>(topScreen))
     return false;
   if (IsCoveredByLoading() || ftueService->Progress().IsAnimatedStepInProgress) return false;
-  if ((onIslandOnly && !ftueService->IsOnIsland()) || WaitsForService()) return false;
+  if ((onIslandOnly && !ftueService->IsOnIsland()) || WaitsForBackendOrStore()) return false;
   return arrowToDisplay == ArrowID::None ? CanShowWithoutArrow() : CanShowArrowOn(*topScreen);
 }
 
@@ -236,7 +236,7 @@ void UIFlowElementComponent::PopupOpenedOnToaster(UIContainer* /*toaster*/, UICo
   ReleaseButton();
   ImageToaster* coveredToaster = toaster.Get();
   toaster = nullptr;
-  ShowWhenScreenIsReady();         // before the toaster closes, as this would otherwise end the step
+  StartWaitingForScreen();         // before the toaster closes, as this would otherwise end the step
   coveredToaster->InstantClose();  // now, as a toaster can't close once the popup covers it
 }
 
@@ -245,7 +245,7 @@ void UIFlowElementComponent::PopupOpenedOnToaster(UIContainer* /*toaster*/, UICo
 void UIFlowElementComponent::ListenToInput() {
   const bool mustTapButtonOrPanel = MustTapButtonOrPanel();
   currentUIStatus.listeningToInput = !mustTapButtonOrPanel;
-  currentUIStatus.pausedInput = pauseInput && !HasOptionalArrow();  // an optional arrow pauses nothing
+  currentUIStatus.pausedInput = pauseInput && !MayIgnoreArrow();  // an optional arrow pauses nothing
   // The UI only keeps working for the button or panel that the player must tap.
   if (currentUIStatus.pausedInput)
     ServiceLocator::GetInputService()->Pause(this, {.ui = !mustTapButtonOrPanel, .gestures = true});
@@ -260,7 +260,7 @@ void UIFlowElementComponent::ListenToInput() {
 // Whether only a tap on the arrow's button, or on the animated panel, ends the step.
 bool UIFlowElementComponent::MustTapButtonOrPanel() const {
   const bool showsPanel = IsAnimatedAndActive();
-  return !HasOptionalArrow() && (PointsAtButton() || showsPanel);
+  return !MayIgnoreArrow() && (PointsAtButton() || showsPanel);
 }
 
 // Lets a tap anywhere end the step.
@@ -275,7 +275,7 @@ void UIFlowElementComponent::ListenToTaps() {
   input.OnTapInputReleased().RegisterListener(endStep);
   // In a level, players aim with long presses. There, such a press only ends a step whose arrow they may
   // ignore.
-  const bool longPressEndsStep = HasOptionalArrow() || ftueService->IsOnIsland();
+  const bool longPressEndsStep = MayIgnoreArrow() || ftueService->IsOnIsland();
   if (longPressEndsStep) input.OnLastingInputReleased().RegisterListener(endStep);
 }
 
@@ -325,8 +325,8 @@ void UIFlowElementComponent::ShowTextIn(ImageToaster& imageToaster) {
 // Whether the toaster also shows the text "tap to continue", because a tap anywhere ends the step.
 bool UIFlowElementComponent::ShowsTapToContinue() const {
   if (onlyCloseOnLaunchingBubble) return false;
-  if (HasOptionalArrow()) return spawnOverlay;  // without an overlay, the player can simply go on playing
-  return !PointsAtButton();                     // the player must tap the button that the arrow points at
+  if (MayIgnoreArrow()) return spawnOverlay;  // without an overlay, the player can simply go on playing
+  return !PointsAtButton();                   // the player must tap the button that the arrow points at
 }
 
 // ---- what ends it

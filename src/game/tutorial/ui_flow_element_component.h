@@ -35,7 +35,7 @@ class UIFlowElementComponent : public FlowElementComponent {
   /// Whether the step is on the screen and not yet closing.
   bool IsShowing() const;
   /// Whether the step waits for the backend or the store.
-  bool WaitsForService() const;
+  bool WaitsForBackendOrStore() const;
 
   void Save(bool sendTracking) override;
   void Update() override;
@@ -69,8 +69,8 @@ class UIFlowElementComponent : public FlowElementComponent {
   }
   bool PointsAtButton() const { return arrowHolder && arrowHolder->TargetButton(); }
   /// Whether the player may ignore the arrow: a tap elsewhere then dismisses the step.
-  bool HasOptionalArrow() const { return arrowHolder && followingTheArrowIsOptional; }
-  void ShowWhenScreenIsReady();
+  bool MayIgnoreArrow() const { return arrowHolder && followingTheArrowIsOptional; }
+  void StartWaitingForScreen();
   void StartOwnStep();
   bool ScreenIsReady() const;
   bool CanShowArrowOn(const UIContainer& topScreen) const;

@@ -34,7 +34,7 @@ Member MemberOfRow(const Engine::Database::Rows& row) {
 }
 
 /// The event of an active member may be over, as the member still has to finish it.
-std::optional<Member> FindActiveMember(const Call& call, std::int64_t account) {
+std::optional<Member> FindUnfinishedMember(const Call& call, std::int64_t account) {
   auto row = call.database.Query("SELECT * FROM group_members WHERE account = ? AND NOT finished", account);
   return row.Next() ? std::optional(MemberOfRow(row)) : std::nullopt;
 }
@@ -173,7 +173,7 @@ std::optional<Member> EnterRunningEvent(Call& call) {
   const auto event = call.title.collectionEvents.EventRunningAt(call.now);
   if (!event) return {};
   const std::int64_t account = call.account->Number();
-  if (const auto member = FindActiveMember(call, account)) {
+  if (const auto member = FindUnfinishedMember(call, account)) {
     if (member->eventStart == event->start) return member;
     FinishEventFor(call, *member);  // of an earlier event
   }
@@ -203,7 +203,7 @@ std::optional<Member> FindInvitor(const Call& call) {
   const auto account =
       call.database.Int("SELECT number FROM accounts WHERE id = ?", invitor.Text("invitorPlayFabId"));
   if (!account || call.AccountOf(*account).FacebookId() != facebookId) return {};
-  const auto member = FindActiveMember(call, *account);
+  const auto member = FindUnfinishedMember(call, *account);
   return member && IsOfRunningEvent(call, *member) ? member : std::nullopt;
 }
 
@@ -229,7 +229,7 @@ std::string AcceptCollectionEventInvite(Call& call) {
 /// may have been offline. But a player who has finished the event can't add more.
 std::string SubmitCollectionEventItems(Call& call) {
   const int items = call.arguments.Int("CollectedItems", submittedItemsRange);
-  if (const auto member = FindActiveMember(call, call.account->Number())) {
+  if (const auto member = FindUnfinishedMember(call, call.account->Number())) {
     call.account->AddToBalance(collectedItemsCurrency, items);
     UpdateGroupMessages(call, *member);
   }
@@ -238,7 +238,8 @@ std::string SubmitCollectionEventItems(Call& call) {
 
 /// Updates the messages that tell each member what the others in the group have collected.
 std::string UpdateCollectedItems(Call& call) {
-  if (const auto member = FindActiveMember(call, call.account->Number())) UpdateGroupMessages(call, *member);
+  if (const auto member = FindUnfinishedMember(call, call.account->Number()))
+    UpdateGroupMessages(call, *member);
   return "{}";
 }
 
@@ -250,7 +251,7 @@ std::string GrantCollectionEventReward(Call& call) {
   const int lastIndex = static_cast<int>(call.title.collectionEvents.rewards.size());
   const auto rewardIndex =
       static_cast<std::size_t>(call.arguments.Int("RewardIndex", {.min = 0, .max = lastIndex}));
-  auto member = FindActiveMember(call, call.account->Number());
+  auto member = FindUnfinishedMember(call, call.account->Number());
   if (!member || member->HasClaimed(rewardIndex)) return "";
   const CollectionEvent event = EventOf(call, *member);
   const std::vector<Member> group = UpdateItemsOfGroup(call, *member);
@@ -267,7 +268,7 @@ std::string GrantCollectionEventReward(Call& call) {
 /// No result while the event still runs.
 std::string FinishCollectionEvent(Call& call) {
   call.CheckCatalogName("Catalog");
-  if (const auto member = FindActiveMember(call, call.account->Number())) {
+  if (const auto member = FindUnfinishedMember(call, call.account->Number())) {
     if (IsOfRunningEvent(call, *member)) return "";
     FinishEventFor(call, *member);
   }
