@@ -12,8 +12,8 @@ constexpr const char* groupMessageType = "CollectionEvent";
 /// How many collected items the game may submit at a time. A level contains far fewer than 1000.
 constexpr Arguments::Range submittedItemsRange{.min = 1, .max = 1000};
 
-/// A player who takes part in a collection event, as a row of the table group_members. The member is active
-/// until `finished`. Each account has at most one active member.
+/// A player who takes part in a collection event, as a row of the table group_members. A player must
+/// finish one event before entering the next, so each account has at most one unfinished row.
 struct Member {
   bool HasClaimed(std::size_t rewardIndex) const { return claimed >> rewardIndex & 1; }
 
@@ -33,7 +33,7 @@ Member MemberOfRow(const Engine::Database::Rows& row) {
           .finished = row.Int(5) != 0};
 }
 
-/// The event of an active member may be over, as the member still has to finish it.
+/// Returns the player as a member who hasn't finished the event. But the event itself may be over.
 std::optional<Member> FindUnfinishedMember(const Call& call, std::int64_t account) {
   auto row = call.database.Query("SELECT * FROM group_members WHERE account = ? AND NOT finished", account);
   return row.Next() ? std::optional(MemberOfRow(row)) : std::nullopt;
@@ -158,10 +158,11 @@ void FinishEventFor(Call& call, Member member) {
   const CollectionEvent event = EventOf(call, member);
   const std::vector<Member> group = UpdateItemsOfGroup(call, member);
   SendGroupMessages(call, group);  // tells the others what this member has collected in the end
+  const std::int64_t totalItems = TotalItems(group);  // includes this member's latest items
   // The player's balance counts the items until now. It is set to 0 for the next event, so keep the number.
   member.items = call.account->Balance(collectedItemsCurrency);
   member.finished = true;
-  GrantUnclaimedRewards(call, event, TotalItems(group), member);
+  GrantUnclaimedRewards(call, event, totalItems, member);
   StoreMember(call, member);
   call.account->SetBalance(collectedItemsCurrency, 0);
   RemoveGroupMessage(*call.account);  // this member no longer needs it
