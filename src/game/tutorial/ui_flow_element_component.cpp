@@ -257,7 +257,7 @@ void UIFlowElementComponent::CloseToasterUntilScreenIsReady() {
 // Pauses the game's input if content says so. Then listens to what ends the step.
 void UIFlowElementComponent::ListenToInput() {
   currentUIStatus.listeningToInput = !MustTapButtonOrPanel();
-  if (pauseInput && !MayIgnoreArrow()) PauseInput();
+  if (pauseInput && !PlayerMayIgnoreArrow()) PauseInput();
   if (!currentUIStatus.listeningToInput) return;  // the button or panel itself ends the step
   if (onlyCloseOnLaunchingBubble)
     LauncherOfGame().OnLaunched().RegisterListener(
@@ -277,7 +277,7 @@ void UIFlowElementComponent::PauseInput() {
 // Whether only a tap on the arrow's button, or on the animated panel, ends the step.
 bool UIFlowElementComponent::MustTapButtonOrPanel() const {
   const bool showsPanel = IsAnimatedAndActive();
-  return !MayIgnoreArrow() && (PointsAtButton() || showsPanel);
+  return !PlayerMayIgnoreArrow() && (PointsAtButton() || showsPanel);
 }
 
 // Lets a tap anywhere end the step.
@@ -292,7 +292,7 @@ void UIFlowElementComponent::ListenToTaps() {
   input.OnTapInputReleased().RegisterListener(endStep);
   // In a level, players aim with long presses, which shouldn't end the step. But if they may ignore its
   // arrow, they do so by aiming.
-  const bool longPressEndsStep = ftueService->IsOnIsland() || MayIgnoreArrow();
+  const bool longPressEndsStep = ftueService->IsOnIsland() || PlayerMayIgnoreArrow();
   if (longPressEndsStep) input.OnLastingInputReleased().RegisterListener(endStep);
 }
 
@@ -342,8 +342,8 @@ void UIFlowElementComponent::ShowTextIn(ImageToaster& imageToaster) {
 // Whether the toaster also shows the text "tap to continue", because a tap anywhere ends the step.
 bool UIFlowElementComponent::ShowsTapToContinue() const {
   if (onlyCloseOnLaunchingBubble) return false;
-  if (MayIgnoreArrow()) return spawnOverlay;  // without an overlay, the player can simply go on playing
-  return !PointsAtButton();                   // the player must tap the button that the arrow points at
+  if (PlayerMayIgnoreArrow()) return spawnOverlay;  // without an overlay, the player can simply go on playing
+  return !PointsAtButton();                         // the player must tap the button that the arrow points at
 }
 
 // ---- what ends it

@@ -68,7 +68,7 @@ class UIFlowElementComponent : public FlowElementComponent {
   }
   bool PointsAtButton() const { return arrowHolder && arrowHolder->TargetButton(); }
   /// Whether the player may ignore the step's arrow: a tap elsewhere then dismisses the step.
-  bool MayIgnoreArrow() const { return arrowHolder && followingTheArrowIsOptional; }
+  bool PlayerMayIgnoreArrow() const { return arrowHolder && followingTheArrowIsOptional; }
   void StartWaitingForScreen();
   void StartOwnStep();
   bool ScreenIsReady() const;
