@@ -66,7 +66,8 @@ class FTUEService : public SceneBehaviour {
   std::vector<FlowElement*> ContextualElements() const;
 
   // ---- the flow
-  /// Starts the flow after the first load. If a popup is open, the flow begins when that has closed.
+  /// Starts the tutorials (FTUE: first-time user experience). Called when the island is shown for the first
+  /// time.
   void Initialize();
   void ActivateNextFlowStep();
   /// Goes back to the element before the current one.
@@ -104,7 +105,7 @@ class FTUEService : public SceneBehaviour {
   FlowElement& Element(int index) const { return *flowElements.at(static_cast<std::size_t>(index)); }
   void RegisterListeners();
   void TriggerStartedContextualSteps();
-  void StartMainFlow();
+  void StartMainFlowAfterPopups();
   void ActivateFlowElement(int index);
   void CurrentFlowElementCompleted(FlowElement* element);
   void CancelRunningElement();
@@ -121,6 +122,7 @@ class FTUEService : public SceneBehaviour {
   void ShowContextualStep();
   void ContextualStepCompleted(FTUEStep step);
   void RemoveQueuedStepsOfLevel();
+  void RemoveWaitingStep(FTUEStep step);
   void CancelContextualSteps();
 
   void SpawnFTUEArrow(UIArrowHolder& holder);
