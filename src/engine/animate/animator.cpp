@@ -230,7 +230,7 @@ Animator::Outcome Animator::EnterRequestedState() {
 Animator::Outcome Animator::EnterState(const StateChange& change) {
   if (LeaveState(change.blendLength) == AnimatorWasReset) return AnimatorWasReset;
   const std::optional<std::size_t> newState = EnterMachines(change.node);
-  if (!newState) return AnimatorWasReset;
+  if (!newState) return AnimatorWasReset;  // by a behaviour of a machine
   state = *newState;
   enteredStateInThisStep = true;
   playback = PlaybackFrom(change.normalisedStart, machine->Nodes()[state]);

@@ -305,7 +305,9 @@ void ClipBinding::RestoreSetupPose() {
     if (target.HasNumbers()) {
       hasChanged = WriteNumbers(target, i, setupPose[i].numbers.data(), value.NumberCount());
     } else {
-      target.lastWritten = nullptr;  // forces a write, as other code may have changed the value
+      // WriteNumbers compares with the present value, but WriteDiscrete only with what it wrote last. Other
+      // code may have changed the value since then, so this forces a write.
+      target.lastWritten = nullptr;
       hasChanged = WriteDiscrete(target, *value.type, setupPose[i].discrete.get());
     }
     if (hasChanged) CallOnChanged(target);

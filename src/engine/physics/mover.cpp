@@ -106,7 +106,7 @@ Mover::Obstacle Mover::FindObstacle(const Body& body, Vec2 direction, float dist
       if (other.collider->Body() == &body) return;
       const Impact impact =
           FirstImpact(own.shape.centre, direction, own.shape.radius, other.shape, IfOverlapping::Block);
-      if (impact.distance > nearest.distance) return;
+      if (impact.distance > nearest.distance) return;  // without an impact, the distance is endless
       // If two obstacles are equally near, their positions decide, not the order in which they are found.
       const bool isTie = nearest.collider && impact.distance == nearest.distance;
       if (isTie && !other.ComesBefore(*nearest.collider)) return;

@@ -209,11 +209,12 @@ float DrawList::NearestSolidDistance(std::size_t firstItem) const {
 void DrawList::Clip(Item& item) {
   const Cropping& crop = *item.call.look.crop;
   if (IsInside(crop, item)) return;
-  // The clipped triangles are added at the end of the lists, and the item no longer uses the old ones.
-  const std::uint32_t oldIndices = item.call.firstIndex, oldEnd = oldIndices + item.call.indexCount;
+  // AddClippedTriangle adds to the ends of `vertices` and `addedIndices`. From now on, the item uses only
+  // what is added there, and no longer its old triangles.
+  const std::uint32_t oldFirstIndex = item.call.firstIndex, oldEnd = oldFirstIndex + item.call.indexCount;
   item.call.firstIndex = static_cast<std::uint32_t>(addedIndices.size());
   item.firstVertex = static_cast<std::uint32_t>(vertices.size());
-  for (std::uint32_t triangle = oldIndices; triangle < oldEnd; triangle += 3)
+  for (std::uint32_t triangle = oldFirstIndex; triangle < oldEnd; triangle += 3)
     AddClippedTriangle(crop, /*firstIndex=*/triangle);
   item.call.indexCount = static_cast<std::uint32_t>(addedIndices.size()) - item.call.firstIndex;
   item.vertexCount = static_cast<std::uint32_t>(vertices.size()) - item.firstVertex;
