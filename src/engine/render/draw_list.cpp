@@ -100,6 +100,14 @@ void DrawList::CoveredCells::AddRectangle(Cell lowerLeft, Cell upperRight) {
   const std::uint32_t columns = (~0u >> (last - right)) & (~0u << left);  // bits `left` to `right`
   for (int y = bottom; y <= top; ++y) rows[y] |= columns;
 }
+void DrawList::CoveredCells::AddRectangleAround(std::span<const Cell> cells) {
+  Cell lowerLeft = cells[0], upperRight = cells[0];
+  for (const Cell cell : cells) {
+    lowerLeft = glm::min(lowerLeft, cell);
+    upperRight = glm::max(upperRight, cell);
+  }
+  AddRectangle(lowerLeft, upperRight);
+}
 bool DrawList::CoveredCells::IsEmpty() const {
   return std::ranges::all_of(rows, [](std::uint32_t columns) { return columns == 0; });
 }
@@ -252,20 +260,10 @@ DrawList::CoveredCells DrawList::FindCoveredCells(const Item& item) {
   if (!isInFrontOfEye)  // a part is behind the eye, so the rest may be anywhere on the screen
     covered.AddRectangle(Cell(0), Cell(CoveredCells::gridSize - 1));
   else if (item.call.mesh)
-    AddBoundingBox(covered);
+    covered.AddRectangleAround(pointCells);  // the corners of the mesh's bounding box
   else
     AddTriangles(item, covered);
   return covered;
-}
-
-/// Adds the smallest rectangle of grid cells that contains all `pointCells`.
-void DrawList::AddBoundingBox(CoveredCells& covered) const {
-  Cell lowerLeft = pointCells[0], upperRight = pointCells[0];
-  for (const Cell cell : pointCells) {
-    lowerLeft = glm::min(lowerLeft, cell);
-    upperRight = glm::max(upperRight, cell);
-  }
-  covered.AddRectangle(lowerLeft, upperRight);
 }
 
 /// For each of the item's triangles, adds the smallest rectangle of grid cells that contains it.
@@ -276,8 +274,8 @@ void DrawList::AddTriangles(const Item& item, CoveredCells& covered) const {
       const std::uint32_t vertex = addedIndices[triangle + corner];
       return pointCells[vertex - item.firstVertex];  // has a cell for each of the item's vertices
     };
-    const Cell a = cellOfCorner(0), b = cellOfCorner(1), c = cellOfCorner(2);
-    covered.AddRectangle(glm::min(a, glm::min(b, c)), glm::max(a, glm::max(b, c)));
+    const Cell corners[] = {cellOfCorner(0), cellOfCorner(1), cellOfCorner(2)};
+    covered.AddRectangleAround(corners);
   }
 }
 
