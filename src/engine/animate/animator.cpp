@@ -108,8 +108,7 @@ Animator::Outcome Animator::PassTime(double seconds) {
       const DueTransition due = FindDueTransition(seconds);
       if (PlayUntil(due) == AnimatorWasReset) return AnimatorWasReset;
       secondsPlayed = due.secondsUntil;
-      // Without a transition, the state has played to the end of the step, unless a behaviour has called
-      // Play.
+      // If a behaviour has called Play, the next round enters the requested state.
       isStepDone = !due.transition && !requested.node;
     }
     seconds -= secondsPlayed;
