@@ -74,7 +74,7 @@ class Journey : public Engine::Tracked {
   void RunGame(Robot& nextRobot, Purpose nextPurpose);
   void RunWithoutWindow();
   void RunInWindow();
-  bool MayHaveMishaps() const { return mishaps.AreEnabled() && purpose == Purpose::Play; }
+  bool HasMishapsInThisRun() const { return mishaps.AreEnabled() && purpose == Purpose::Play; }
   void PrepareGame();
   void ConnectWithGame();
   void SavePictureOfNewView();
@@ -240,10 +240,10 @@ void Journey::PrepareGame() {
   ++report.starts;
   robot->PrepareForStart(report.starts);
   DeviceClock::RestoreErrors(*robot);  // the device's clock stays as wrong as it was in the last run
-  if (MayHaveMishaps())
+  if (HasMishapsInThisRun())
     mishaps.ResumeAfterStart(*robot);  // the network may still be off, or the disk full
   else
-    Mishaps::EndAll();  // the game only sends its progress or finishes checks
+    Mishaps::EndAll();  // so that the game can send its progress and finish its checks
 }
 
 void Journey::ConnectWithGame() {
@@ -334,7 +334,7 @@ void Journey::FinishRun() {
     CloseGame();
   }
   // If the disk was full, the game may have lost progress. The robot then forgets that progress, too.
-  if (MayHaveMishaps()) mishaps.ForgetProgressAfterFullDisk(*robot);
+  if (HasMishapsInThisRun()) mishaps.ForgetProgressAfterFullDisk(*robot);
   constexpr double millisecondsPerDay = 24 * 3600e3;
   report.days = double(Engine::Clock::TrueUtcMilliseconds() - Simulation::defaultDate) / millisecondsPerDay;
 }

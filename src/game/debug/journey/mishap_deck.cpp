@@ -9,7 +9,7 @@ namespace {
 struct MishapKind {
   Mishap mishap;
   std::string_view name;
-  int cards;  // how many cards of the deck show this mishap; 0 if it applies to the whole journey
+  int cardCount;  // how many cards of the deck show this mishap; 0 if it applies to the whole journey
 };
 constexpr MishapKind allKinds[] = {
     {Mishap::Offline, "offline", 2},
@@ -44,7 +44,7 @@ MishapDeck::MishapDeck(std::string_view names) {
       throw std::invalid_argument("unknown mishap \"" + name + "\", expected one of: " + AllNames());
   }
   for (const MishapKind& kind : allKinds)
-    if (Has(kind.mishap)) cards.insert(cards.end(), kind.cards, kind.mishap);
+    if (Has(kind.mishap)) cards.insert(cards.end(), kind.cardCount, kind.mishap);
 }
 
 std::string MishapDeck::AllNames() {

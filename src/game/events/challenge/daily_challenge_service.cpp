@@ -80,15 +80,15 @@ void DailyChallengeService::HandleChallengeEndedWhileClosed() {
   const auto themeIndex = static_cast<std::size_t>(playerData->ThemeIndex);
   if (ended && themeIndex < ended->Themes().size()) endedDailyChallengeThemeId = ended->Themes()[themeIndex];
 
-  if (dailyChallenge) return;  // the progress in the new challenge will replace the old progress
-  KeepResumablePlayerData();   // in case only a wrong clock has ended the challenge
+  if (dailyChallenge) return;         // the progress in the new challenge will replace the old progress
+  CopyPlayerDataIfClockMayBeWrong();  // in case only a wrong clock has ended the challenge
   playerData->Failed = true;
   SavePlayerData(/*saveRemotely=*/false);  // the backend gets the record after the login
 }
 
 /// Keeps a copy of the player's progress in an ended challenge, in case only a wrong clock has ended it. Does
 /// nothing if the server's time is known.
-void DailyChallengeService::KeepResumablePlayerData() {
+void DailyChallengeService::CopyPlayerDataIfClockMayBeWrong() {
   if (!playerData || resumablePlayerData || TimeProviderService::Instance().IsServerTimeAvailable()) return;
   resumablePlayerData = playerData;
   resumableFile.Write(Engine::ToJsonText(*playerData));
@@ -412,7 +412,7 @@ void DailyChallengeService::StartDailyChallenge(bool forceStart) {
       .AffectedPetId = ListExtensions::TakeOneRandomElement(pets, Engine::Random::Visuals())};
   if (startsTutorial)
     newPlayerData.TutorialEndUtc = ServerNow() + seconds(config->TutorialDurationInSeconds());
-  KeepResumablePlayerData();  // in case only a wrong clock has ended the last challenge
+  CopyPlayerDataIfClockMayBeWrong();  // in case only a wrong clock has ended the last challenge
   playerData = std::move(newPlayerData);
   SetCurrentChallenge(CreateDailyChallengeData());  // the result depends on playerData
 

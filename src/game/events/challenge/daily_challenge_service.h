@@ -82,6 +82,7 @@ class DailyChallengeService : public Vexo::Singleton<DailyChallengeService> {
   std::string TimeLeftFormated() const;
   /// Empty before the player's first challenge.
   const std::optional<Player>& PlayerData() const { return playerData; }
+  /// Whether the player's latest challenge is the tutorial challenge, which may be over.
   bool IsTutorialChallenge() const { return playerData && playerData->Id == TUTORIAL_ID; }
   /// 0 when there is no level to play.
   int CurrentLevelId() const;
@@ -150,7 +151,7 @@ class DailyChallengeService : public Vexo::Singleton<DailyChallengeService> {
 
  private:
   void HandleChallengeEndedWhileClosed();
-  void KeepResumablePlayerData();
+  void CopyPlayerDataIfClockMayBeWrong();
   bool IsResumableChallengeRunning();
   bool IsScheduleCertain() const;
   void ResumePlayerData();
@@ -186,9 +187,9 @@ class DailyChallengeService : public Vexo::Singleton<DailyChallengeService> {
   void LoadCacheFiles();
   void SyncPlayerData(const std::optional<Player>& remote);
   void AdoptPlayerData(const Player& newData);
-  bool ReplacesLocal(const Player& remote) const;
-  bool IsBehindLocal(const Player& remote) const;
-  bool MayFailedChallengeContinue() const;
+  bool MustReplaceLocal(const Player& remote) const;
+  bool IsOlderThanLocal(const Player& remote) const;
+  bool MayWrongClockHaveEndedChallenge() const;
 
   bool initialized = false, gameIsInitialized = false;
   QIV::Backend::CacheFile configFile{CONFIG_FILE, FILE_ENCRYPTION_KEY,

@@ -58,18 +58,18 @@ void DailyChallengeService::DeserializeRemotePlayerData(const std::string& json)
 
 /// Replaces this device's record with `remote`, the backend's, if that is newer. Uploads ours if it is newer.
 void DailyChallengeService::SyncPlayerData(const std::optional<Player>& remote) {
-  const bool isBackendNewer = remote && (!playerData || ReplacesLocal(*remote));
+  const bool isBackendNewer = remote && (!playerData || MustReplaceLocal(*remote));
   if (isBackendNewer) return AdoptPlayerData(*remote);
-  const bool isBackendOutdated = playerData && (!remote || IsBehindLocal(*remote));
+  const bool isBackendOutdated = playerData && (!remote || IsOlderThanLocal(*remote));
   // If only a wrong clock has ended the challenge, the player's other devices must not get this record.
-  if (isBackendOutdated && !MayFailedChallengeContinue())
+  if (isBackendOutdated && !MayWrongClockHaveEndedChallenge())
     ActionService::Instance().EnqueueAction(
         std::make_shared<action::PlayFabSaveDailyChallengePlayerAction>());
 }
 
 /// Whether the game has marked the player's challenge as failed only because its time seemed to be over. If a
 /// wrong clock was the reason, the player will continue with the copy in resumablePlayerData.
-bool DailyChallengeService::MayFailedChallengeContinue() const {
+bool DailyChallengeService::MayWrongClockHaveEndedChallenge() const {
   return resumablePlayerData && resumablePlayerData->Id == playerData->Id;
 }
 
@@ -89,7 +89,7 @@ void DailyChallengeService::AdoptPlayerData(const Player& newData) {
 
 /// Whether `remote`, the backend's record, must replace this device's record. Only if it belongs to the
 /// current challenge.
-bool DailyChallengeService::ReplacesLocal(const Player& remote) const {
+bool DailyChallengeService::MustReplaceLocal(const Player& remote) const {
   if (!dailyChallenge || remote.Id != dailyChallenge->Id) return false;
   const Player& local = *playerData;
   if (remote.Id != local.Id) return true;  // this device's record belongs to another challenge
@@ -101,7 +101,7 @@ bool DailyChallengeService::ReplacesLocal(const Player& remote) const {
 }
 
 /// Whether this device's record must replace `remote`, the backend's record.
-bool DailyChallengeService::IsBehindLocal(const Player& remote) const {
+bool DailyChallengeService::IsOlderThanLocal(const Player& remote) const {
   const bool isSameChallenge = remote.Id == playerData->Id;
   if (!isSameChallenge) {
     if (IsTutorialChallenge()) return false;  // it comes first, so the backend's challenge is newer
@@ -115,7 +115,7 @@ bool DailyChallengeService::IsBehindLocal(const Player& remote) const {
 }
 
 void DailyChallengeService::Clear() {
-  CleanUp();  // forgets the current challenge
+  CleanUp();  // forgets the old account's challenge
   playerData.reset();
   resumablePlayerData.reset();
   playerDataAtLevelStart.reset();
@@ -123,7 +123,7 @@ void DailyChallengeService::Clear() {
   endedDailyChallengeThemeId = ThemeId::None;
   playerFile.Delete();
   resumableFile.Delete();
-  SetCurrentChallenge(CreateDailyChallengeData());  // the calendar's challenge still runs
+  SetCurrentChallenge(CreateDailyChallengeData());  // the new account gets the calendar's challenge
 }
 
 void DailyChallengeService::SavePlayerData(bool saveRemotely) {

@@ -103,10 +103,10 @@ Engine::Routine CollectionEventService::UpdateEventStateRegularly() {
 
 /// Called once a second, and whenever something has changed.
 void CollectionEventService::UpdateEventState() {
-  // This check ignores whether the event runs, as StartOrEndEventOnTime decides that.
-  const bool isInGroupOfEvent = IsAllowedToPlayWithoutEventRunningCheck();
-  if (isInGroupOfEvent) return StartOrEndEventOnTime();
-  if (isRunning) {  // the player has lost the group, for example by changing to another account
+  // Whether the player has joined the event and reached the required level. The event may not run yet.
+  const bool canTakePart = IsAllowedToPlayWithoutEventRunningCheck();
+  if (canTakePart) return StartOrEndEventOnTime();
+  if (isRunning) {  // the player can no longer take part, for example after changing to another account
     EndEvent();
     eventTimeLeft = -1;
   }

@@ -76,14 +76,15 @@ void CountClaimedReward(Robot& robot, const GroupSeen& group, int index) {
 }
 
 /// Counts newly claimed rewards. Fails the journey if one was claimed twice, or can be claimed again.
-void CheckClaimedRewards(Robot& robot, GroupSeen& seen, const std::vector<int>& claimedNow) {
-  for (const int index : claimedNow) {
+/// `claimedInGame` lists all rewards that the player has claimed in this event, according to the game.
+void CheckClaimedRewards(Robot& robot, GroupSeen& seen, const std::vector<int>& claimedInGame) {
+  for (const int index : claimedInGame) {
     const bool isNew = seen.claimed.insert(index).second;
     if (isNew) CountClaimedReward(robot, seen, index);
   }
   // `seen.claimed` contains every reward that was ever claimed, and each only once.
-  const bool isClaimedTwice = claimedNow.size() > seen.claimed.size();
-  const bool isClaimForgotten = claimedNow.size() < seen.claimed.size();
+  const bool isClaimedTwice = claimedInGame.size() > seen.claimed.size();
+  const bool isClaimForgotten = claimedInGame.size() < seen.claimed.size();
   if (isClaimedTwice || isClaimForgotten)
     robot.Fail("a reward of " + seen.eventId + " is claimed twice, or can be claimed again");
 }
@@ -125,8 +126,9 @@ void CheckCurrentGroup(Robot& robot, const GroupPayload& group) {
   CheckItemsWon(robot, seen);
 }
 
-/// Runs in every frame. Players of a collection event form groups, which win rewards together.
-void CheckGroup(Robot& robot) {
+/// Runs in every frame. Players of a collection event form groups, which win rewards together. Checks that
+/// the robot gets each of these rewards once, and loses none of its items.
+void CheckRewardsOfGroup(Robot& robot) {
   const bool isDataLoaded = Sight::GameIsLoaded() && Backend::UserService::Instance().RawInventoryResult &&
                             CatalogService::Instance().HasItems();
   if (!isDataLoaded || Engine::Simulation::Killed()) return;
@@ -202,7 +204,7 @@ void CheckEventLevel(Robot& robot) {
   CountWinWhenShown(robot, seen, name);
 }
 
-const Check collectionGroupCheck("collection event: group", CheckGroup);
+const Check collectionGroupCheck("collection event: group", CheckRewardsOfGroup);
 const Check collectionLevelCheck("collection event: level", CheckEventLevel);
 
 const Goal eventGoal("event", /*takesNumber=*/false, [](Robot& robot, int) {
