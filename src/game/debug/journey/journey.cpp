@@ -76,6 +76,7 @@ class Journey : public Engine::Tracked {
   void RunInWindow();
   bool HasMishapsInThisRun() const { return mishaps.AreEnabled() && purpose == Purpose::Play; }
   void PrepareGame();
+  void SkipTimeSinceLastRun();
   void ConnectWithGame();
   void SavePictureOfNewView();
   bool BeforeFrame();
@@ -233,10 +234,7 @@ void Journey::RunInWindow() {
 void Journey::PrepareGame() {
   ConnectWithGame();
   const bool hasRunBefore = report.starts > 0;
-  if (hasRunBefore) {
-    const double secondsSinceLastRun = mishaps.AreEnabled() ? mishaps.RandomPauseSeconds(*robot) : 1;
-    Engine::Clock::Skip(secondsSinceLastRun);
-  }
+  if (hasRunBefore) SkipTimeSinceLastRun();
   ++report.starts;
   robot->PrepareForStart(report.starts);
   DeviceClock::RestoreErrors(*robot);  // the device's clock stays as wrong as it was in the last run
@@ -244,6 +242,12 @@ void Journey::PrepareGame() {
     mishaps.ResumeAfterStart(*robot);  // the network may still be off, or the disk full
   else
     Mishaps::EndAll();  // so that the game can send its progress and finish its checks
+}
+
+/// In a journey with mishaps, the player may stay away for days between two runs of the game.
+void Journey::SkipTimeSinceLastRun() {
+  const double seconds = mishaps.AreEnabled() ? mishaps.RandomPauseSeconds(*robot) : 1;
+  Engine::Clock::Skip(seconds);
 }
 
 void Journey::ConnectWithGame() {
@@ -307,18 +311,17 @@ bool Journey::IsDone() {
 /// Makes the game save its progress, and waits until the game has sent it. Returns true when the backend has
 /// all progress.
 bool Journey::SaveAndCheckSent() {
-  // The checks are only settled while no call to the backend is waiting (see checks/balances.cpp).
-  const bool isAnythingWaiting = !robot->AreChecksSettled();
-  if (isAnythingWaiting) return false;
+  // The check of the balances only settles when the game has nothing left to send.
+  const bool isSending = !robot->AreChecksSettled();
+  if (isSending) return false;
   if (!saveStartedAt) {
     robot->PauseGameFor(/*seconds=*/1);  // a game that is paused saves its progress
     saveStartedAt = robot->PlayTime();
     return false;
   }
-  // Nothing is waiting. But soon after the pause, the reason may be that the game hasn't begun to send yet.
+  // The game begins to send within a second after the pause. If it isn't sending later, it has finished.
   constexpr double maxSecondsUntilSending = 1;
-  const bool mayStillBeginToSend = robot->PlayTime() <= *saveStartedAt + maxSecondsUntilSending;
-  return !mayStillBeginToSend;
+  return robot->PlayTime() > *saveStartedAt + maxSecondsUntilSending;
 }
 
 /// Ends this run of the game, and updates the report.

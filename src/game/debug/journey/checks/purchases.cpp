@@ -140,12 +140,9 @@ void RememberShownPrices(Purchases& purchases) {
     purchases.conversionShown = {.coins = dialog->MissingCoins(), .gems = -dialog->GemCost()};
 }
 
-/// Runs in every frame. Checks and counts each purchase when it enters the action queue.
-void CheckPurchases(Robot& robot) {
-  if (!Sight::GameIsLoaded()) return;
+/// Checks and counts the purchases that have entered the action queue since the last frame.
+void CheckNewPurchases(Robot& robot) {
   auto& purchases = robot.Memory<Purchases>();
-  AddCatalogToJourneyReport(robot);
-  NoticeArrivalOfPaidBundle(robot);
   const auto items = PendingActions<PlayFabPurchaseItemAction>();
   const auto conversions = PendingActions<PlayFabConvertCoinsAction>();
   // Earlier purchases in the queue haven't taken their gems yet, so there may not be enough for all.
@@ -161,7 +158,15 @@ void CheckPurchases(Robot& robot) {
     const bool isNew = purchases.counted.insert(conversion->ActionId()).second;
     if (isNew) CountConversion(robot);
   }
-  RememberShownPrices(purchases);
+}
+
+/// Runs in every frame.
+void CheckPurchases(Robot& robot) {
+  if (!Sight::GameIsLoaded()) return;
+  AddCatalogToJourneyReport(robot);
+  NoticeArrivalOfPaidBundle(robot);
+  CheckNewPurchases(robot);
+  RememberShownPrices(robot.Memory<Purchases>());  // the next frame compares new purchases with them
 }
 
 const Check purchasesCheck("purchases", CheckPurchases);
