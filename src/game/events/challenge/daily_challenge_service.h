@@ -157,6 +157,7 @@ class DailyChallengeService : public Vexo::Singleton<DailyChallengeService> {
   void ResumePlayerData();
   void RestoreResumablePlayerData();
   std::optional<Challenge> CreateDailyChallengeData() const;
+  std::optional<Challenge> ChallengeAfterFinishedTutorial(Vexo::DateTime now) const;
   std::optional<Challenge> CreateScheduledChallenge(Vexo::DateTime now) const;
   ThemeId ReachedThemeId(const Entry& challenge) const;
   Challenge CreateTutorialChallenge() const;
@@ -170,6 +171,7 @@ class DailyChallengeService : public Vexo::Singleton<DailyChallengeService> {
   Engine::Routine UpdateCurrentChallengeAfter(Vexo::DateTime date);
   void CleanUp();
 
+  Player CreatePlayerData(const std::string& challengeId) const;
   void StartChallengeIfAble() { StartDailyChallenge(/*forceStart=*/false); }
   bool ShowEndPopup(ThemeId endedTheme, const std::function<void()>& onContinue) const;
   void LevelStarted();
@@ -188,6 +190,7 @@ class DailyChallengeService : public Vexo::Singleton<DailyChallengeService> {
   void SyncPlayerData(const std::optional<Player>& remote);
   void AdoptPlayerData(const Player& newData);
   bool MustReplaceLocal(const Player& remote) const;
+  bool MustUploadLocal(const std::optional<Player>& remote) const;
   bool IsOlderThanLocal(const Player& remote) const;
   bool MayWrongClockHaveEndedChallenge() const;
 
