@@ -30,6 +30,7 @@ using QIV::Backend::UserService;
 using Vexo::WholeSeconds;
 
 namespace {
+constexpr int noTimeLeft = -1;  // the event's time left when it is over
 
 bool IsWithinDates(const CollectionEventService::EventVO& event, Vexo::DateTime now) {
   return event.StartDateUtc <= now && now <= event.EndDateUtc;
@@ -108,7 +109,7 @@ void CollectionEventService::UpdateEventState() {
   if (canTakePart) return StartOrEndEventOnTime();
   if (isRunning) {  // the player can no longer take part, for example after changing to another account
     EndEvent();
-    eventTimeLeft = -1;
+    eventTimeLeft = noTimeLeft;
   }
   JoinGroupOfNewEvent();
 }
@@ -118,7 +119,8 @@ void CollectionEventService::StartOrEndEventOnTime() {
   const Vexo::DateTime now = ServerNow();
   const bool hasBegun = collectionEvent->StartDateUtc <= now;
   const bool isOver = collectionEvent->EndDateUtc <= now;
-  eventTimeLeft = std::max(WholeSeconds(collectionEvent->EndDateUtc - now), -1);
+  const int secondsLeft = WholeSeconds(collectionEvent->EndDateUtc - now);  // negative after the end
+  eventTimeLeft = std::max(secondsLeft, noTimeLeft);
   if (isRunning && isOver)
     EndEvent();  // the player gets the rewards later, in FinishCollectionEventAndGrantRewards
   else if (!isRunning && hasBegun && !isOver)
