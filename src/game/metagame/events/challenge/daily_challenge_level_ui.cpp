@@ -126,12 +126,13 @@ void DesperateBuy::OnConfirmButtonClicked() {
 void DesperateBuy::OnCancelButtonClicked() {
   if (!AcceptClick()) return;
   TrackAnswerInLevel("very_desperate_buy", "exit");
-  const Action declineOffer = [offer = Engine::Ref<DailyChallengesDesperateBuyUIContainer>(&Offer())] {
+  // Without more bubbles, the level is lost. So declining the offer means leaving the level.
+  const Action leaveLevel = [offer = Engine::Ref<DailyChallengesDesperateBuyUIContainer>(&Offer())] {
     if (offer && offer->InitializedOrOpen()) offer->CancelCallback(*offer);
   };
   auto& question = ServiceLocator::GetUIService()->GetUIContainer<DailyChallengeDontLeaveUIContainer>();
-  const bool themeHasQuestion = question.Show(/*leaveLevel=*/declineOffer);
-  if (!themeHasQuestion) declineOffer();
+  const bool themeHasQuestion = question.Show(leaveLevel);
+  if (!themeHasQuestion) leaveLevel();
 }
 
 void DesperateBuy::OnGemsButtonClicked() {
