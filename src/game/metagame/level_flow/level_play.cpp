@@ -95,7 +95,7 @@ void LevelPlay::Initialize(IGameService& gameService) {
   hud.OnQuitWanted.RegisterListener(Listen<&LevelPlay::QuitGameplay>(this));
   gameService.OnMetagameStarted().RegisterListener(Listen<&LevelPlay::CleanUpAfterLevel>(this));
   session->OnObjectiveUIClosed().RegisterListener(Listen<&LevelPlay::ShowPet>(this));
-  // Get also adds the listener, which is then called with the number of each new turn.
+  // Get subscribes to the turn number: the listener is called now and at each new turn.
   session->CurrentTurn().Get(this, Listen<&LevelPlay::ForfeitLifeAfterFirstTurn>(this));
   powerUpUI = hud.Object().FindInSubtree<Gameplay::UI::PowerUpUI>(/*inactiveToo=*/true);
   preGameBoosts.Inject(gameService);

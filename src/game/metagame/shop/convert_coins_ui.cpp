@@ -69,11 +69,12 @@ void ConvertCoinsUI::Show(IGameService& game, std::uint32_t price, std::function
   FinishClosingNow();
   gameService = &game;
   coinPrice = static_cast<int>(std::min<std::uint32_t>(price, INT_MAX));
-  UpdateCost();
+  UpdateCost();   // sets gemCost
   ++offerNumber;  // so that OnConverted ignores answers to earlier offers
   onDone = std::move(done);
-  const bool canConvertCoins = gemCost >= 1;  // false while the backend's table of prices is missing
-  if (!canConvertCoins) return OfferGemShop();
+  // While the backend's table of prices is missing, this dialog can't sell coins. But the gem shop can.
+  const bool isGemCostKnown = gemCost >= 1;
+  if (!isGemCostKnown) return OfferGemShop();
   ShowCloseButtons(MayDeclineConversion());
   Show();
 }
