@@ -20,7 +20,7 @@ using Engine::PackedSprite;
 struct Sprite {
   std::string name;
   PackedSprite record;
-  bool ownPage;
+  bool hasOwnPage;  // has alone=yes in its pictures.tree; all others share pages
   std::unique_ptr<Engine::BundleFile> product;
   DrawnPicture drawn;
 };
@@ -30,15 +30,16 @@ struct Page {
   std::vector<const Sprite*> sprites;
 };
 
-/// Returns the sprite's entry in the bundle's table of sprites. Its place on a page is set later.
-PackedSprite MakeRecord(const Picture& picture, const DrawnPicture& drawn) {
+/// Returns the sprite's entry in the bundle's table of sprites. Its place on a page is set later. `finished`
+/// only has the texels of the picture that aren't empty.
+PackedSprite MakeRecord(const Picture& picture, const DrawnPicture& finished) {
   PackedSprite record = picture.sprite;
-  record.width = std::uint16_t(drawn.texels.width);
-  record.height = std::uint16_t(drawn.texels.height);
-  // `size` and `drawn` are in units: the size of the whole picture, and the part of it that has texels.
+  record.width = std::uint16_t(finished.texels.width);
+  record.height = std::uint16_t(finished.texels.height);
   const float unitsPerTexelX = record.size.x / float(picture.width),
               unitsPerTexelY = record.size.y / float(picture.height);
-  record.drawn = {float(drawn.x) * unitsPerTexelX, float(drawn.y) * unitsPerTexelY,
+  // Where these texels are in the whole picture, in units.
+  record.drawn = {float(finished.x) * unitsPerTexelX, float(finished.y) * unitsPerTexelY,
                   float(record.width) * unitsPerTexelX, float(record.height) * unitsPerTexelY};
   if (picture.fitted) {  // the sprite is only as large as what is drawn
     record.size = {record.drawn.width, record.drawn.height};
@@ -120,10 +121,10 @@ void LayOutGroup(std::vector<Sprite*> sprites, std::vector<PageLayout>& layouts)
   }
 }
 
-/// Groups sprites that are shown together, so that they share a page. A group has the small drawings of a
-/// folder, or the layers of one large drawing. For example, the sprite ui/button#normal is a layer of the
-/// drawing ui/button in the folder ui/.
-std::map<std::string, std::vector<Sprite*>> GroupSprites(std::vector<Sprite>& sprites) {
+/// Groups sprites that are shown together, so that they share a page. Leaves out those with their own page. A
+/// group has the small drawings of a folder, or the layers of one large drawing. For example, the sprite
+/// ui/button#normal is a layer of the drawing ui/button in the folder ui/.
+std::map<std::string, std::vector<Sprite*>> GroupSpritesForSharedPages(std::vector<Sprite>& sprites) {
   const auto drawingOf = [](const Sprite& sprite) { return sprite.name.substr(0, sprite.name.find('#')); };
   const auto folderOf = [](const Sprite& sprite) {
     return sprite.name.substr(0, sprite.name.rfind('/') + 1);
@@ -132,7 +133,7 @@ std::map<std::string, std::vector<Sprite*>> GroupSprites(std::vector<Sprite>& sp
   for (const Sprite& sprite : sprites) areas[drawingOf(sprite)] += AreaOnPage(sprite);
   std::map<std::string, std::vector<Sprite*>> groups;
   for (Sprite& sprite : sprites) {
-    if (sprite.ownPage) continue;
+    if (sprite.hasOwnPage) continue;
     const std::string drawing = drawingOf(sprite);
     const bool isLarge = areas[drawing] > largeDrawing;
     groups[isLarge ? drawing : folderOf(sprite)].push_back(&sprite);
@@ -140,14 +141,20 @@ std::map<std::string, std::vector<Sprite*>> GroupSprites(std::vector<Sprite>& sp
   return groups;
 }
 
-/// Finds a place for each sprite. The pages for a single sprite come after those for groups.
-std::vector<Page> LayOutPages(std::vector<Sprite>& sprites) {
+/// Finds a place for each sprite that shares a page with others. Returns these pages, still without sprites.
+std::vector<Page> LayOutSharedPages(std::vector<Sprite>& sprites) {
   std::vector<PageLayout> layouts;
-  for (const auto& [name, group] : GroupSprites(sprites)) LayOutGroup(group, layouts);
+  for (const auto& [name, group] : GroupSpritesForSharedPages(sprites)) LayOutGroup(group, layouts);
   std::vector<Page> pages;
   for (const PageLayout& layout : layouts) pages.push_back({layout.UsedWidth(), layout.UsedHeight(), {}});
+  return pages;
+}
+
+/// Finds a place for each sprite. The shared pages come first, and then the pages for a single sprite.
+std::vector<Page> LayOutPages(std::vector<Sprite>& sprites) {
+  std::vector<Page> pages = LayOutSharedPages(sprites);
   for (Sprite& sprite : sprites) {
-    if (!sprite.ownPage) continue;  // LayOutGroup() has set the record's page
+    if (!sprite.hasOwnPage) continue;
     sprite.record.page = std::uint32_t(pages.size());
     pages.push_back({sprite.record.width, sprite.record.height, {}});
   }
@@ -159,7 +166,7 @@ std::vector<Page> LayOutPages(std::vector<Sprite>& sprites) {
 /// what is beyond its edge.
 void CopyToPage(const Sprite& sprite, const Page& page, std::vector<std::byte>& pixels) {
   const PackedSprite& record = sprite.record;
-  const int margin = sprite.ownPage ? 0 : pageGap;
+  const int margin = sprite.hasOwnPage ? 0 : pageGap;
   const std::byte* texels = sprite.drawn.texels.pixels.data();
   for (int y = -margin; y < record.height + margin; ++y) {
     const std::byte* row = texels + std::size_t(std::clamp(y, 0, record.height - 1) * record.width) * 4;

@@ -58,8 +58,8 @@ void CheckUpgradeKeywords(const Line& line) {
 }
 
 /// Stores a line below a `major` or `minor` line. The upgrade's texts and its icon have fields of their own.
-/// All other lines stay in Upgrade::line: they describe the model, and places for pets.
-void ReadLineBelowUpgrade(const Line& line, Upgrade& upgrade) {
+/// All other lines become children of Upgrade::line: they describe the model, and places for pets.
+void StoreLineBelowUpgrade(const Line& line, Upgrade& upgrade) {
   if (line.head == "board") {  // the text on the order board, where players buy upgrades
     CheckSpeech(line);
     upgrade.board = line;
@@ -78,6 +78,15 @@ void ReadLineBelowUpgrade(const Line& line, Upgrade& upgrade) {
     }
     upgrade.line.children.push_back(line);
   }
+}
+
+/// Checks that the upgrade has a text on the order board, where players buy it. After a major, which is a
+/// large upgrade, a character also makes a speech.
+void CheckHasTexts(const Upgrade& upgrade) {
+  const bool hasBoardText = !upgrade.board.head.empty(), hasSpeech = !upgrade.says.head.empty();
+  if (!hasBoardText) upgrade.line.Fail("missing text for the order board: board en=… de=…");
+  if (upgrade.isMajor && !hasSpeech)
+    upgrade.line.Fail("missing speech after this major: says by=… en=… de=…");
 }
 
 }  // namespace
@@ -129,7 +138,7 @@ void Island::NumberUpgrades() {
 void Island::ReadLine(const Line& line) {
   const std::map<std::string_view, Line*> singleLines{
       {"island", &firstLine}, {"sky", &sky},         {"style", &style},
-      {"greets", &greets},    {"chest", &chest},     {"threats", &threats},
+      {"greets", &greets},    {"chest", &chest},     {"threats", &threatPlaces},
       {"ground", &ground},    {"scenery", &scenery}, {"far", &far}};
   if (const auto found = singleLines.find(line.head); found != singleLines.end()) {
     if (!found->second->head.empty()) line.Fail("duplicate line \"" + line.head + '"');
@@ -161,12 +170,12 @@ void Island::ReadUpgrade(const Line& line) {
   upgrade.isMajor = line.head == "major";
   upgrade.rarity = NumberOf(line, line.Text("rarity", "Common"),
                             {{"Common", 0}, {"Uncommon", 1}, {"Rare", 2}, {"Mythic", 3}});
-  // The first colour of an upgrade that players can recolour.
-  upgrade.paint = NumberOf(line, line.Text("paint", "no"), {{"no", -1}, {"0", 0}, {"1", 1}, {"2", 2}});
-  upgrade.line = line;
-  upgrade.line.children.clear();  // ReadLineBelowUpgrade() adds those that stay
+  // With paint=0, players can recolour the upgrade. It starts with the first colour of the line `paints`.
+  upgrade.paintIndex = NumberOf(line, line.Text("paint", "no"),
+                                {{"no", Upgrade::notRecolourable}, {"0", 0}, {"1", 1}, {"2", 2}});
   if (!line.Has("at")) line.Fail("missing place: at=x,z");
-  for (const Line& child : line.children) ReadLineBelowUpgrade(child, upgrade);
+  upgrade.line = Line{line.head, line.pairs, /*children=*/{}, line.file, line.number};
+  for (const Line& child : line.children) StoreLineBelowUpgrade(child, upgrade);
 }
 
 /// Checks the whole island, after all of its lines were read.
@@ -174,7 +183,7 @@ void Island::Check() const {
   firstLine.AllowOnly({"id pets next distance turn draft"});
   if (id < 1) firstLine.Fail("missing id of the island, such as id=8");
   for (const auto& [word, line] :
-       {std::pair{"sky", &sky}, {"ground", &ground}, {"chest", &chest}, {"threats", &threats}})
+       {std::pair{"sky", &sky}, {"ground", &ground}, {"chest", &chest}, {"threats", &threatPlaces}})
     if (line->head.empty()) firstLine.Fail(std::string("missing line \"") + word + '"');
   sky.AllowOnly({"top middle horizon dawn"});
   CheckThreats();
@@ -183,7 +192,7 @@ void Island::Check() const {
   if (!greets.head.empty()) CheckSpeech(greets, /*moreKeywords=*/"by");
 
   for (const Upgrade& upgrade : upgrades)
-    if (upgrade.paint >= int(paints.size()))
+    if (upgrade.paintIndex >= int(paints.size()))
       upgrade.line.Fail("no colour for paint=" + upgrade.line.Text("paint") + " in the line \"paints\"");
   CheckPetPlaces();
   if (!draft) CheckIsComplete();
@@ -193,9 +202,9 @@ void Island::Check() const {
 /// sets a round patch for several threats. Each line below it sets one more place: a `spot` for a single
 /// threat, or a `berth` for a ship or kraken, on the rim of the island.
 void Island::CheckThreats() const {
-  CheckPosition(threats, /*moreKeywords=*/"r");
-  CheckHasNoUpgrade(threats, threats.Number("r", threatRoom));
-  for (const Line& place : threats.children) {
+  CheckPosition(threatPlaces, /*moreKeywords=*/"r");
+  CheckHasNoUpgrade(threatPlaces, threatPlaces.Number("r", threatRoom));
+  for (const Line& place : threatPlaces.children) {
     if (place.head != "berth" && place.head != "spot")
       place.Fail("expected berth or spot, got \"" + place.head + '"');
     CheckPosition(place);
@@ -221,15 +230,12 @@ void Island::CheckPetPlaces() const {
     firstLine.Fail("an island can have at most 20 places for pets, and needs at least 2 from the start");
 }
 
-/// Checks what only a draft may lack.
+/// Checks that a finished island has all that it needs. Not called while the island is a draft.
 void Island::CheckIsComplete() const {
-  if (std::ranges::count(threats.children, "berth", &Line::head) != 1)
-    threats.Fail("expected exactly one \"berth at=x,z turn=…\" below this line");
-  for (const Upgrade& upgrade : upgrades) {
-    if (upgrade.board.head.empty()) upgrade.line.Fail("missing text for the order board: board en=… de=…");
-    if (upgrade.isMajor && upgrade.says.head.empty())
-      upgrade.line.Fail("missing speech after this major: says by=… en=… de=…");
-  }
+  // The place of a ship or kraken that threatens the island.
+  const auto berthCount = std::ranges::count(threatPlaces.children, "berth", &Line::head);
+  if (berthCount != 1) threatPlaces.Fail("expected exactly one \"berth at=x,z turn=…\" below this line");
+  for (const Upgrade& upgrade : upgrades) CheckHasTexts(upgrade);
 }
 
 }  // namespace Pack::Islands

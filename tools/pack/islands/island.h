@@ -7,17 +7,19 @@ namespace Pack::Islands {
 using Model::Line, Model::Mat4, Model::Vec2, Model::Vec3, Model::Vec4;
 
 struct Upgrade {
+  static constexpr int notRecolourable = -1;  // value of `paintIndex` if players can't choose a colour
+
   std::string id, dependsOn;  // "major3", "major2"
   bool isMajor = true;
   int rarity = 0;
-  int paint = -1;  // the upgrade's first colour, an index of Island::paints; -1: it can't be recoloured
-  Line line;       // its child lines describe the upgrade's model, and places for pets
+  int paintIndex = notRecolourable;  // the colour that a new upgrade has, an index of Island::paints
+  Line line;                         // its child lines describe the upgrade's model, and places for pets
   /// Optional lines of the upgrade. The `head` of a missing line is empty.
   Line board, says;
   Line icon;
   int pets = 0;
 
-  bool IsRecolourable() const { return paint >= 0; }
+  bool IsRecolourable() const { return paintIndex != notRecolourable; }
 };
 
 struct Island {
@@ -30,7 +32,8 @@ struct Island {
   std::string name, bundle;  // "KettleCove", "island_ftux"
   int id = 0;
   bool draft = false;  // looks and terms may be missing
-  Line firstLine, sky, style, greets, chest, threats;
+  Line firstLine, sky, style, greets, chest;
+  Line threatPlaces;  // the line `threats`; its child lines set more places
   Line ground, scenery, far;
   std::vector<Line> life, pets;
   std::vector<std::string> paints;  // "#e25674"

@@ -20,31 +20,43 @@ Mat4 WithoutScale(const Mat4& transform) {
 
 float ScaleOf(const Mat4& transform) { return glm::length(Vec3(transform[1])); }
 
-/// Returns the radius of the thing that this bone moves. Returns 0 if the radius is large, as the bone then
-/// moves a whole swarm of small things.
-float RadiusOfThing(const Piece& piece, int bone) {
-  constexpr float swarmRadius = 2;
+/// Returns the radius of the part of the mesh that this bone moves.
+float RadiusMovedBy(int bone, const Piece& piece) {
   Model::Bounds box;
   for (const Model::Vertex& vertex : piece.shape.vertices)
     if (vertex.bones[0] == bone) box.Add(vertex.at);
   const Vec3 size = box.Empty() ? Vec3(0) : box.Size();
-  const float radius = std::max({size.x, size.y, size.z}) / 2;
-  return radius < swarmRadius ? radius : 0;
+  return std::max({size.x, size.y, size.z}) / 2;
 }
 
-/// Returns -1 for each axis along which the game moves the part in the opposite direction to the model's
-/// text.
+/// Returns the behaviour that shrinks a flying thing, such as a bird, when it is near the camera. Otherwise
+/// the thing would hide the island. Empty if the bone moves nothing that needs this.
+std::string GivesWayText(const Piece& piece, int bone) {
+  constexpr float leastSwarmRadius = 2;
+  const float radius = RadiusMovedBy(bone, piece);
+  const bool isSwarm = radius >= leastSwarmRadius;  // many small things with gaps between them hide little
+  if (radius == 0 || isSwarm) return "";
+  return " +GivesWayToCamera radius=" + ToText(radius);
+}
+
+/// Returns 1 for each axis that has the same direction in the game as in the model's text, and -1 for each
+/// that has the opposite direction.
 Vec3 AxisSigns(const Piece::Extra& part) {
   // The game doesn't mirror objects. For a mirrored part, WithoutScale() has reversed the x axis instead.
   const bool isMirrored = glm::determinant(part.transform) < 0;
   return {isMirrored ? -1 : 1, 1, -1};  // the game's z axis always points the other way
 }
 
-/// Returns -1 for each axis about which the game turns the part in the opposite direction to the model's
-/// text.
-Vec3 TurnSigns(Vec3 axisSigns) {
+/// Converts a distance along each axis from the model's text to the game's directions and units.
+Vec3 ToGameShift(Vec3 shift, const Piece::Extra& part) {
+  return shift * AxisSigns(part) * ScaleOf(part.transform);
+}
+
+/// Converts an angle about each axis from the model's text to the game's directions.
+Vec3 ToGameTurn(Vec3 angles, const Piece::Extra& part) {
   // A turn about an axis moves points along the other two. If just one of these is reversed, so is the turn.
-  return {axisSigns.y * axisSigns.z, axisSigns.x * axisSigns.z, axisSigns.x * axisSigns.y};
+  const Vec3 signs = AxisSigns(part);
+  return angles * Vec3(signs.y * signs.z, signs.x * signs.z, signs.x * signs.y);
 }
 
 /// With from=3 in its line, a part stands still until the player has built the island's third major, which is
@@ -56,40 +68,38 @@ std::string DelayedStartText(const Model::Line& line) {
   return " strength=0 +StartsWithMajor major=" + std::to_string(major);
 }
 
-/// Returns the +Motion behaviour of a moving part. Its keywords are those of the model's text, in the game's
-/// units and directions.
+/// Returns the +Motion behaviour of a moving part. It has the keywords of the part's `move` line, with values
+/// in the game's units and directions.
 std::string MotionText(const Piece::Extra& part) {
   const Model::Line& line = part.line;
   std::string text = " +Motion every=" + ToText(line.Number("every", 4)) +
                      " phase=" + ToText(line.Number("phase", 0) + part.phase);
-  const auto addVector = [&](const char* key, Vec3 factors) {
-    if (line.Has(key)) text += std::string(" ") + key + '=' + ToText(line.Vector(key, Vec3(0)) * factors);
-  };
-  const Vec3 axisSigns = AxisSigns(part);
-  for (const char* turn : {"spin", "sway"}) addVector(turn, TurnSigns(axisSigns));
-  for (const char* shift : {"bob", "drift"}) addVector(shift, axisSigns * ScaleOf(part.transform));
-  addVector("swell", Vec3(1));
+  const auto add = [&](const std::string& key, const std::string& value) { text += ' ' + key + '=' + value; };
+  for (const char* turn : {"spin", "sway"})
+    if (line.Has(turn)) add(turn, ToText(ToGameTurn(line.Vector(turn, Vec3(0)), part)));
+  for (const char* shift : {"bob", "drift"})
+    if (line.Has(shift)) add(shift, ToText(ToGameShift(line.Vector(shift, Vec3(0)), part)));
+  if (line.Has("swell")) add("swell", ToText(line.Vector("swell", Vec3(0))));
   for (const char* curve : {"curve", "grow"})
-    if (line.Has(curve)) text += std::string(" ") + curve + "=[" + line.Text(curve) + ']';
+    if (line.Has(curve)) add(curve, '[' + line.Text(curve) + ']');
   return text + DelayedStartText(line);
 }
 
-/// Returns the object for a light, a shadow or another template. `local` is its transform relative to the
-/// parent.
-std::string ExtraText(const Piece::Extra& extra, const Mat4& local) {
+/// Returns the object for a light, a shadow or another template. `pose` is its position and rotation relative
+/// to its parent: "pos=… turn=…".
+std::string ExtraText(const Piece::Extra& extra, const std::string& pose) {
   const Model::Line& line = extra.line;
   const float size = ScaleOf(extra.transform);
   if (line.head == "light")
-    return "new Lamp " + PoseText(local) + " +Lamp reach=" + ToText(line.Number("reach", 3) * size) +
+    return "new Lamp " + pose + " +Lamp reach=" + ToText(line.Number("reach", 3) * size) +
            " halo=" + ToText(line.Number("halo", 1) * size) + " colour=" + ToHex(extra.colour) +
            " flicker=" + ToText(line.Number("flicker", 0));
   if (line.head == "shadow") {
     const Vec3 radius = line.Vector("r", Vec3(1)) * size;  // two radii: along x, and along z
-    return "new Shadow " + PoseText(local) + " scale=" + ToText({radius.x, 1, radius.y}) +
-           " +BlobShadow radius=1";
+    return "new Shadow " + pose + " scale=" + ToText({radius.x, 1, radius.y}) + " +BlobShadow radius=1";
   }
   if (!line.Has("from")) line.Fail("missing template: from=…");
-  return "new Object from=" + line.Text("from") + ' ' + PoseText(local) + " scale=" + ToText(size);
+  return "new Object from=" + line.Text("from") + ' ' + pose + " scale=" + ToText(size);
 }
 
 /// Returns the part that this bone moves. Bone 0 has none, as it moves the whole model.
@@ -121,8 +131,7 @@ std::string MovingPartText(const Piece& piece, int bone, const Mat4& toParent, b
   const Piece::Extra& part = PartOfBone(piece, bone);
   const std::string text =
       "new " + NameOfBone(bone) + ' ' + PoseText(toParent * WithoutScale(part.transform)) + MotionText(part);
-  const float radius = shrinksNearCamera ? RadiusOfThing(piece, bone) : 0;
-  return radius > 0 ? text + " +GivesWayToCamera radius=" + ToText(radius) : text;
+  return shrinksNearCamera ? text + GivesWayText(piece, bone) : text;
 }
 
 /// Returns the lines for all objects that a moving part carries: lights, shadows and other moving parts, with
@@ -132,7 +141,8 @@ std::string CarriedObjects(const Piece& piece, bool shrinksNearCamera, int bone,
   const std::string indent(std::size_t(indentation) * 2, ' ');
   std::string text;
   for (const Piece::Extra& extra : piece.extras)
-    if (extra.parentBone == bone) text += indent + ExtraText(extra, toParent * extra.transform) + '\n';
+    if (extra.parentBone == bone)
+      text += indent + ExtraText(extra, PoseText(toParent * extra.transform)) + '\n';
   const int lastPart = int(piece.movingParts.size());
   for (int part = 1; part <= lastPart; ++part) {
     if (PartOfBone(piece, part).parentBone != bone) continue;
@@ -151,8 +161,8 @@ std::string BonesText(const Piece& piece) {
   return " bones=[" + paths + ']';
 }
 
-/// Returns how far a vertex can move, at most, when moving parts turn.
-float FarthestTurn(const Piece& piece) {
+/// Returns the longest distance that a vertex can move when parts turn, if each part makes half a turn.
+float LongestMoveByTurning(const Piece& piece) {
   float farthest = 0;
   for (const Model::Vertex& vertex : piece.shape.vertices) {
     // The vertex turns about the pivot of its part. If another part carries this part, the vertex also turns
@@ -167,9 +177,8 @@ float FarthestTurn(const Piece& piece) {
   return 2 * farthest;  // half a turn moves a point to the other side of its pivot
 }
 
-/// Returns how far a moving part shifts itself, at most. Ignores that the part which carries it may also
-/// shift: FarthestTurn() assumes that every part makes half a turn, and so leaves room to spare.
-float FarthestShift(const Piece& piece) {
+/// Returns the longest distance that a part shifts relative to its parent.
+float LongestShift(const Piece& piece) {
   float farthest = 0;
   for (const Piece::Extra& part : piece.movingParts) {
     const float bob = glm::length(part.line.Vector("bob", Vec3(0))),
@@ -177,6 +186,22 @@ float FarthestShift(const Piece& piece) {
     farthest = std::max(farthest, ScaleOf(part.transform) * (bob + drift));
   }
   return farthest;
+}
+
+/// Returns how far moving parts can leave the box around the resting mesh. This is only an estimate.
+float MotionMargin(const Piece& piece) {
+  // A part and its parent can both shift, but only the longer shift counts here. The margin is large enough
+  // anyway, as hardly any part makes half a turn.
+  return LongestMoveByTurning(piece) + LongestShift(piece);
+}
+
+/// Returns where the objects that move the mesh's bones are at rest. Empty if nothing moves.
+std::vector<Mat4> RestPosesOfBones(const Piece& piece) {
+  if (piece.movingParts.empty()) return {};
+  std::vector<Mat4> poses{Mat4(1)};  // bone 0 is the whole model
+  // The game's objects for moving parts have no scale: the mesh already has its final size.
+  for (const Piece::Extra& part : piece.movingParts) poses.push_back(WithoutScale(part.transform));
+  return poses;
 }
 
 /// Returns the angles of a rotation in radians. The game first turns by z, then by x, and then by y.
@@ -212,12 +237,7 @@ std::string MeshObjectText(const Piece& piece, const MeshObject& object) {
 
 void AddMesh(const Piece& piece, const Model::Kit& kit, const std::string& path, Product& product) {
   if (piece.shape.indices.empty()) return;
-  // Moving parts can leave the box around the mesh, so the margin makes this box larger.
-  Model::PackOptions options{.margin = FarthestTurn(piece) + FarthestShift(piece)};
-  if (!piece.movingParts.empty()) {
-    options.bones.emplace_back(1);  // bone 0 is the whole model
-    for (const Piece::Extra& part : piece.movingParts) options.bones.push_back(WithoutScale(part.transform));
-  }
+  const Model::PackOptions options{.bones = RestPosesOfBones(piece), .margin = MotionMargin(piece)};
   product.Add(path, Engine::AssetKind::Mesh, Model::PackMesh(piece.shape, kit.Palette(), options));
 }
 

@@ -43,13 +43,18 @@ Line WithInherited(Line model, const Line& file) {
   return model;
 }
 
-/// Builds what one `look` line of the model describes, with baked shading.
+/// Returns the settings of a `model` line, such as Headwear=Kerchief, without the model's name.
+std::vector<Line::Pair> SettingsOf(const Line& model) {
+  std::vector<Line::Pair> settings = model.pairs;
+  std::erase_if(settings, [](const Line::Pair& pair) { return pair.key.empty(); });
+  return settings;
+}
+
+/// Builds what the lines below a `look` line describe, with baked shading. `model` is the line above the
+/// `look` line. Its settings apply to all looks of the model.
 Model::Piece BuildModelLook(const Line& look, const Line& model, const Model::Kit& kit) {
-  // A `look` line has no settings, only a path. The settings of its model apply to everything below it. For
-  // example, Headwear=Kerchief changes the hats of all figures.
-  Line group{"group", model.pairs, look.children, look.file, look.number};
-  // The model's name isn't a setting.
-  std::erase_if(group.pairs, [](const Line::Pair& pair) { return pair.key.empty(); });
+  // The builder applies the settings of a group to all lines in the group.
+  const Line group{"group", SettingsOf(model), look.children, look.file, look.number};
   Model::Piece piece;
   Model::Builder(kit).Build(group, Model::Mat4(1), piece);
   if (!piece.shape.indices.empty())

@@ -72,7 +72,7 @@ std::string RecordText(const Island& island, const Island* next, const Bundle& g
             (upgrade.dependsOn.empty() ? "" : " DependsOn=" + upgrade.dependsOn) +
             (upgrade.icon.Has("sprite") ? SpriteText(upgrade.icon, game) : "") +
             " UnlockSpawnPoints=" + std::to_string(upgrade.pets) +
-            " DefaultColorIndex=" + std::to_string(std::max(upgrade.paint, 0)) + '\n';
+            " DefaultColorIndex=" + std::to_string(std::max(upgrade.paintIndex, 0)) + '\n';
   }
   return text;
 }

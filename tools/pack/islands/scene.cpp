@@ -73,6 +73,9 @@ std::string DustText(const Bounds& box) {
 /// Converts an angle about the y axis. The game's z axis points the other way, which reverses such turns.
 float ToEngineAngle(float degrees) { return -degrees; }
 
+/// Returns the angle from which the camera looks at what the line places: view=, or else its front.
+float ViewAngle(const Line& line) { return line.Number("view", line.Number("turn", 0)); }
+
 /// Returns the icon's component, " +ModelIcon …". An icon with several upgrades shows all of them, unless
 /// focus= sets what it shows.
 std::string IconText(const Line& icon, const Bounds& focus, const Piece& look) {
@@ -82,11 +85,12 @@ std::string IconText(const Line& icon, const Bounds& focus, const Piece& look) {
   return text + " centre=" + ToText(Model::ToEngine(box.Centre())) + " sides=" + ToText(box.Size());
 }
 
-/// Returns the path of an object that another upgrade's icon also shows. `word` is "major4", or "major7/old"
-/// for the neglected look of major 7.
-std::string PathFromIcon(const Island& island, const Line& icon, std::string_view word) {
-  const bool isNeglected = word.ends_with("/old");
-  const std::string id(isNeglected ? word.substr(0, word.find('/')) : word);
+/// The icon of an upgrade can also show other majors, as in `icon with=[major4 major7/old]`. Returns the path
+/// from the icon to the model of such a major. `shownMajor` is "major4" for its built look, or "major7/old"
+/// for its neglected look.
+std::string PathFromIcon(const Island& island, const Line& icon, std::string_view shownMajor) {
+  const bool isNeglected = shownMajor.ends_with("/old");
+  const std::string id(isNeglected ? shownMajor.substr(0, shownMajor.find('/')) : shownMajor);
   if (!id.starts_with("major") || std::ranges::count(island.upgrades, id, &Upgrade::id) == 0)
     icon.Fail("unknown major \"" + id + '"');
   // The icon is at Visuals/Majors/major1/Add/Look, so the path first goes up to Visuals.
@@ -94,13 +98,14 @@ std::string PathFromIcon(const Island& island, const Line& icon, std::string_vie
   return isNeglected ? major + "/Remove/Look" : major + "/Add/Look";  // Add/Look is the built look
 }
 
-/// Returns a line for the island's scene file that adds other upgrades to an upgrade's icon, or an empty
-/// text. For example, with=[major4 major7/old] adds major 4, and major 7 in its neglected look:
+/// Returns the line that adds other majors to an upgrade's icon. It belongs below the upgrade's line in the
+/// island's scene file. Empty if the icon only shows its own upgrade. For example, with=[major4 major7/old]
+/// adds major 4, and major 7 in its neglected look:
 ///   Add/Look +ModelIcon with=[../../../../Majors/major4/Add/Look ../../../../Majors/major7/Remove/Look]
-std::string SharedIconText(const Island& island, const Line& icon) {
+std::string LineForSharedIcon(const Island& island, const Line& icon) {
   std::string paths;
   Engine::ForEachWord(icon.Text("with"),
-                      [&](std::string_view word) { paths += ' ' + PathFromIcon(island, icon, word); });
+                      [&](std::string_view major) { paths += ' ' + PathFromIcon(island, icon, major); });
   return paths.empty() ? "" : "      Add/Look +ModelIcon with=[" + paths + "]\n";
 }
 
@@ -150,12 +155,12 @@ class IslandMaker {
   Shape GroundAround(const Bounds& box);
   void BakePieceShading(Piece& piece);
   std::string CameraText(std::string_view object, const Line& line, const std::string& moreFields = {}) const;
-  std::string PetPlaces(const std::vector<Line>& lines, const Mat4& toParent, const std::string& indent);
+  std::string PetPlacesText(const std::vector<Line>& lines, const Mat4& toParent, const std::string& indent);
   std::string TargetText(const Upgrade& upgrade, const Bounds& box) const;
   std::string UpgradeLine(const Upgrade& upgrade, const Mat4& placement) const;
   std::string MakeChestPart(const std::string& part, const std::string& objectPath, Product& product);
   void MakeChest(Product& product);
-  std::string ThreatPlaces();
+  std::string ThreatPlacesText();
   std::string SkyText() const;
   std::string LifeText() const;
   std::string ServiceText() const;
@@ -261,8 +266,8 @@ Line IslandMaker::Clearings() const {
   for (const Line& pet : island.pets) add(pet, petRoom);
   add(island.chest, chestRoom);
   // Scenery may stand in the outer half of the patch for threats.
-  add(island.threats, island.threats.Number("r", Island::threatRoom) / 2);
-  for (const Line& place : island.threats.children) add(place, threatSpotRoom);
+  add(island.threatPlaces, island.threatPlaces.Number("r", Island::threatRoom) / 2);
+  for (const Line& place : island.threatPlaces.children) add(place, threatSpotRoom);
   return clearings;
 }
 
@@ -294,19 +299,20 @@ void IslandMaker::MakeLife(const std::string& name, const Line& life, Product& p
   AddModelTemplate(piece, name, "islands/Look", /*shrinksNearCamera=*/true, product);
 }
 
-/// Returns the lines of the upgrade's model, as a group that defines the colours "tint" and "tintline". In
-/// the model, these are the surface that players can recolour, and the lines on it.
+/// Returns the lines of the upgrade's model, as a group that defines the colours "tint" and "tintline". The
+/// model uses "tint" for the surface that players can recolour, and "tintline" for lines on this surface.
 Line IslandMaker::ModelLines(const Upgrade& upgrade) const {
   Line model = MakeGroup(upgrade.line.children);
   // The places for pets aren't part of the model.
   std::erase_if(model.children, [](const Line& line) { return line.head == "pet"; });
-  // AddPaints() has defined the colours on the right.
+  // These colours are from AddPaints(). Players can change "tint0", but not "paint0".
+  std::string surfaceColour = "paint0", lineColour = "paintline0";
   if (upgrade.IsRecolourable()) {
-    const std::string number = std::to_string(upgrade.paint);
-    model.pairs = {{"tint", "tint" + number}, {"tintline", "tintline" + number}};
-  } else {  // the island's first colour, which players can't change here
-    model.pairs = {{"tint", "paint0"}, {"tintline", "paintline0"}};
+    const std::string number = std::to_string(upgrade.paintIndex);
+    surfaceColour = "tint" + number;
+    lineColour = "tintline" + number;
   }
+  model.pairs = {{"tint", surfaceColour}, {"tintline", lineColour}};
   return model;
 }
 
@@ -327,10 +333,13 @@ Piece IslandMaker::BuildLook(const Upgrade& upgrade, const Mat4& placement, Buil
   builder.Build(StyledModel(upgrade), placement, piece);
   const bool isEmpty = piece.shape.indices.empty();
   if (island.draft && isEmpty) return piece;  // an unfinished island may lack looks
-  if (look == Builder::Look::Built)
+  if (look == Builder::Look::Built) {
     CheckBuiltLook(upgrade, piece.shape);
-  else if (isEmpty || !builder.hasBuiltOld)  // other lines don't count, as they are part of both looks
-    upgrade.line.Fail("the upgrade has no neglected look: add a block \"old\"");
+  } else {
+    // Only what is below an `old` line makes the neglected look differ from the built one.
+    const bool hasNeglectedLook = !isEmpty && builder.hasBuiltOldBlock;
+    if (!hasNeglectedLook) upgrade.line.Fail("the upgrade has no neglected look: add a block \"old\"");
+  }
   BakePieceShading(piece);
   Transform(piece, glm::inverse(placement));
   return piece;
@@ -363,18 +372,17 @@ void IslandMaker::BakePieceShading(Piece& piece) {
                               {.smoothingRounds = 3, .darkest = 0.3f, .occluder = &groundAround});
 }
 
-/// Returns the +CameraTarget as text. The camera looks at the side that `view` sets, or else at the front.
+/// Returns the +CameraTarget as text. It says from which side the camera looks.
 std::string IslandMaker::CameraText(std::string_view object, const Line& line,
                                     const std::string& moreFields) const {
-  const float view = line.Number("view", line.Number("turn", 0));
   return templates.BehaviourText(object, "+CameraTarget",
-                                 "yAngle=" + ToText(ToEngineAngle(view)) + moreFields);
+                                 "yAngle=" + ToText(ToEngineAngle(ViewAngle(line))) + moreFields);
 }
 
-/// Returns an object for each `pet` line. `toParent` converts from the island's space to that of their
-/// parent.
-std::string IslandMaker::PetPlaces(const std::vector<Line>& lines, const Mat4& toParent,
-                                   const std::string& indent) {
+/// Returns lines of a template that make an object for each `pet` line. `toParent` converts from the island's
+/// space to that of their parent.
+std::string IslandMaker::PetPlacesText(const std::vector<Line>& lines, const Mat4& toParent,
+                                       const std::string& indent) {
   std::string text;
   int number = 0;
   for (const Line& pet : lines)
@@ -389,15 +397,14 @@ std::string IslandMaker::PetPlaces(const std::vector<Line>& lines, const Mat4& t
 std::string IslandMaker::TargetText(const Upgrade& upgrade, const Bounds& box) const {
   const float radius = glm::length(box.Size()) / 2;
   const float distance = std::clamp(radius * distancePerRadius, nearestCamera, farthestCamera);
-  // The object faces the side from which the camera looks, which `view` sets. It is a child of the upgrade,
-  // which is turned itself, so the object only turns by the difference.
-  const float turn = upgrade.line.Number("turn", 0), view = upgrade.line.Number("view", turn);
-  const float angle = ToEngineAngle(view - turn);
+  // The object faces the camera. Its parent is the upgrade, so its angle is relative to the upgrade's.
+  const float upgradeAngle = upgrade.line.Number("turn", 0);
+  const float angleOnUpgrade = ToEngineAngle(ViewAngle(upgrade.line) - upgradeAngle);
   // The camera aims below the centre, so that dialogs don't cover the upgrade.
   const std::string cameraFields =
       " distanceOverride=" + ToText(distance) + " focusPointOffset=" + ToText({0, -distance * aimBelow, 0});
-  return "  Target pos=" + ToText(Model::ToEngine(box.Centre())) + " turn=0," + ToText(angle) + ",0" +
-         CameraText("Upgrade", upgrade.line, cameraFields) + '\n';
+  return "  Target pos=" + ToText(Model::ToEngine(box.Centre())) + " turn=0," + ToText(angleOnUpgrade) +
+         ",0" + CameraText("Upgrade", upgrade.line, cameraFields) + '\n';
 }
 
 /// Returns the first line of the upgrade's template.
@@ -434,7 +441,7 @@ void IslandMaker::MakeUpgrade(const Upgrade& upgrade, Product& product) {
   text += TargetText(upgrade, box);
   text += DustText(box);
   // The file gives the places of pets on the island. In the template, they are relative to the upgrade.
-  text += "  Places\n" + PetPlaces(upgrade.line.children, /*toParent=*/glm::inverse(placement), "    ");
+  text += "  Places\n" + PetPlacesText(upgrade.line.children, /*toParent=*/glm::inverse(placement), "    ");
   AddTemplate(path, text, product);
 }
 
@@ -474,24 +481,25 @@ void IslandMaker::MakeChest(Product& product) {
 std::vector<Line> IslandMaker::FixtureLines() const {
   std::vector<Line> lines = island.pets;
   lines.insert(lines.end(),
-               {island.chest, island.threats, ChestPartLine("ChestBody"), ChestPartLine("ChestLid")});
+               {island.chest, island.threatPlaces, ChestPartLine("ChestBody"), ChestPartLine("ChestLid")});
   return lines;
 }
 
 /// Makes what each island has: the chest, and the places of pets and threats.
 void IslandMaker::MakeFixtures(Product& product) {
   MakeChest(product);
-  AddTemplate(PathOf("Places"), "Places\n" + PetPlaces(island.pets, /*toParent=*/Mat4(1), "  "), product);
+  AddTemplate(PathOf("Places"), "Places\n" + PetPlacesText(island.pets, /*toParent=*/Mat4(1), "  "), product);
   // The template islands/Threats has an object "Places", to which this adds the places of the island.
-  AddTemplate(PathOf("Threats"), "Threats from=islands/Threats\n  Places\n" + ThreatPlaces(), product);
+  AddTemplate(PathOf("Threats"), "Threats from=islands/Threats\n  Places\n" + ThreatPlacesText(), product);
 }
 
-/// Returns an object for each place where threats appear: the free patch of the island (Patch),
-/// the place of a ship or kraken (Berth), and those of single threats (Spot1 and so on).
-std::string IslandMaker::ThreatPlaces() {
-  std::string text = "    new Patch " + PoseText(PlacementOnGround(island.threats)) + '\n';
+/// Returns lines of a template, such as "new Spot1 pos=… turn=…". Each makes an object where threats appear:
+/// the free patch of the island (Patch), the place of a ship or kraken (Berth), and those of single threats
+/// (Spot1 and so on).
+std::string IslandMaker::ThreatPlacesText() {
+  std::string text = "    new Patch " + PoseText(PlacementOnGround(island.threatPlaces)) + '\n';
   int spots = 0;
-  for (const Line& place : island.threats.children) {
+  for (const Line& place : island.threatPlaces.children) {
     const std::string name = place.head == "berth" ? "Berth" : "Spot" + std::to_string(++spots);
     text += "    new " + name + ' ' + PoseText(PlacementOnGround(place)) + '\n';
   }
@@ -555,7 +563,8 @@ void IslandMaker::MakeScene(Product& product) const {
   std::string majors, minors, life;
   for (const Upgrade& upgrade : island.upgrades) {
     std::string& upgrades = upgrade.isMajor ? majors : minors;
-    upgrades += child(upgrade.id) + SharedIconText(island, upgrade.icon);
+    upgrades += child(upgrade.id);
+    upgrades += LineForSharedIcon(island, upgrade.icon);  // below the upgrade; empty for most
   }
   for (std::size_t i = 1; i <= island.life.size(); ++i) life += child("Life" + std::to_string(i));
 

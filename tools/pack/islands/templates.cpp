@@ -13,9 +13,11 @@ namespace Pack::Islands {
 
 using Model::Line;
 
-/// What the code needs of a template in islands/ and its state machine.
-struct MachineNeeds {
-  std::string_view templateName, machine, behaviour;
+/// What the game's code needs of a template in islands/, and of the state machine that animates it.
+struct TemplateNeeds {
+  std::string_view templateName;
+  std::string_view usualMachine;  // the file of the state machine, unless the template names another one
+  std::string_view behaviour;
   std::string_view triggers;
   std::string_view clip, event;  // the camera watches this animation, which must have this event
   bool cameraLeavesByItself;     // after the animation, not after a dialog
@@ -25,7 +27,7 @@ namespace {
 
 constexpr std::string_view templateFolder = "islands/";
 
-constexpr MachineNeeds machineNeeds[] = {
+constexpr TemplateNeeds templateNeeds[] = {
     {"Upgrade", "UpgradeMachine", "+IslandUpgrade", "Upgrade", "Build", "", true},
     {"TintedUpgrade", "UpgradeMachine", "+IslandUpgrade", "Upgrade", "Build", "", false},
     {"SpawnPoint", "SpawnPointMachine", "+PetSpawnPoint", "spawn_pet", "Spawn", "SpawnPet", true},
@@ -53,7 +55,7 @@ const Line& RequireLine(const Line& file, std::string_view head, std::string_vie
 }
 
 /// Checks that the template's state machine has the states, triggers and animations that the code needs.
-void CheckMachine(const Line& templateFile, const Line& machine, const MachineNeeds& needs) {
+void CheckMachine(const Line& templateFile, const Line& machine, const TemplateNeeds& needs) {
   if (needs.behaviour == "+IslandUpgrade") RequireLine(machine, "state", "Idle");
   Engine::ForEachWord(needs.triggers, [&](std::string_view name) { RequireLine(machine, "trigger", name); });
   const Line& clip = RequireLine(machine, "clip", needs.clip);
@@ -126,36 +128,39 @@ const Line* Templates::FindOwnOrInherited(const Line& templateFile, std::string_
 }
 
 /// The camera watches an object while it plays an animation, such as an upgrade that is being built. Checks
-/// that the camera doesn't leave too early.
-void Templates::CheckCamera(const Line& templateFile, const Line& clip, const MachineNeeds& needs) const {
+/// that the camera leaves at the right time: after the animation, or when the player closes a dialog.
+void Templates::CheckCamera(const Line& templateFile, const Line& clip, const TemplateNeeds& needs) const {
   const bool isWatched = FindOwnOrInherited(templateFile, "+CameraTarget") != nullptr;
   if (!isWatched) return;
   const Line* setting = FindOwnOrInherited(templateFile, "autoLeaveAfterSeconds");
-  // With -1, the camera stays until the player closes a dialog.
   const float leavesAfter = setting ? setting->Number("autoLeaveAfterSeconds", -1) : -1;
-  if (needs.cameraLeavesByItself && leavesAfter <= clip.Number("length", 0))
-    templateFile.Fail("autoLeaveAfterSeconds must be longer than the clip " + std::string(needs.clip));
-  if (!needs.cameraLeavesByItself && leavesAfter > 0)
+  const bool leavesByItself = leavesAfter > 0;  // with -1, it stays until the player closes a dialog
+  if (needs.cameraLeavesByItself) {
+    const bool leavesTooEarly = leavesAfter <= clip.Number("length", 0);
+    if (!leavesByItself || leavesTooEarly)
+      templateFile.Fail("autoLeaveAfterSeconds must be longer than the clip " + std::string(needs.clip));
+  } else if (leavesByItself) {
     templateFile.Fail("autoLeaveAfterSeconds must be -1 here: the camera leaves when the dialog closes");
+  }
 }
 
 /// Checks that the template's state machine has what the code needs, and that the camera watches the whole
 /// animation.
-void Templates::CheckTemplate(const Line& templateFile, const MachineNeeds& needs) const {
+void Templates::CheckTemplate(const Line& templateFile, const TemplateNeeds& needs) const {
   // A template can name its own state machine, in place of the usual one.
   const std::string ownMachine = ReferenceIn(templateFile, "machine");
-  const Line& machineFile = FileOf(ownMachine.empty() ? needs.machine : ownMachine);
+  const Line& machineFile = FileOf(ownMachine.empty() ? needs.usualMachine : ownMachine);
   CheckMachine(templateFile, machineFile, needs);
   CheckCamera(templateFile, /*clip=*/RequireLine(machineFile, "clip", needs.clip), needs);
 }
 
 void Templates::Check() const {
   const auto hasOwnNeeds = [](const std::string& name) {
-    return std::ranges::count(machineNeeds, name, &MachineNeeds::templateName) > 0;
+    return std::ranges::count(templateNeeds, name, &TemplateNeeds::templateName) > 0;
   };
-  for (const MachineNeeds& needs : machineNeeds) {
+  for (const TemplateNeeds& needs : templateNeeds) {
     CheckTemplate(FileOf(needs.templateName), needs);
-    // Templates that copy this one need the same, unless `machineNeeds` lists them, too.
+    // Templates that copy this one need the same, unless `templateNeeds` lists them, too.
     for (const auto& [name, file] : files)
       if (BaseOf(file) == needs.templateName && !hasOwnNeeds(name)) CheckTemplate(file, needs);
   }

@@ -6,7 +6,7 @@
 
 namespace Pack::Islands {
 
-struct MachineNeeds;
+struct TemplateNeeds;
 
 class Templates {
  public:
@@ -30,8 +30,9 @@ class Templates {
   const Model::Line& FileOf(std::string_view name) const;
   bool CopiesTemplate(std::string_view path, std::string_view base) const;
   const Model::Line* FindOwnOrInherited(const Model::Line& templateFile, std::string_view word) const;
-  void CheckCamera(const Model::Line& templateFile, const Model::Line& clip, const MachineNeeds& needs) const;
-  void CheckTemplate(const Model::Line& templateFile, const MachineNeeds& needs) const;
+  void CheckCamera(const Model::Line& templateFile, const Model::Line& clip,
+                   const TemplateNeeds& needs) const;
+  void CheckTemplate(const Model::Line& templateFile, const TemplateNeeds& needs) const;
 
   /// The lines of each file, by its name, such as "Upgrade" for islands/Upgrade.
   std::map<std::string, Model::Line, std::less<>> files;

@@ -19,12 +19,14 @@ bool IsOneOf(std::string_view word, std::string_view list) {
   return found;
 }
 
+/// Whether the value of a keyword is a placeholder, such as "$width".
+bool IsPlaceholder(const Line::Pair& pair) { return pair.value.starts_with('$'); }
+
 bool IsSurface(const Line& line) { return IsOneOf(line.head, "lathe tube slab box sphere clay"); }
 
 /// Whether the line has a $name to fill in. For surfaces, also searches the child lines.
 bool HasPlaceholder(const Line& line) {
-  return std::ranges::any_of(line.pairs,
-                             [](const Line::Pair& pair) { return pair.value.starts_with('$'); }) ||
+  return std::ranges::any_of(line.pairs, IsPlaceholder) ||
          (IsSurface(line) && std::ranges::any_of(line.children, HasPlaceholder));
 }
 
@@ -48,7 +50,7 @@ void Builder::SetBone(int bone, Shape& shape) {
 /// so on, or else the name of a thing from the kit.
 void Builder::Build(const Line& line, const Mat4& transform, Piece& piece) {
   if (HasPlaceholder(line))  // such as r=$width
-    return Build(WithValues(line), transform, piece);
+    return Build(FillPlaceholders(line), transform, piece);
   if (callers.size() > deepestNesting) line.Fail(line.head + " contains itself");
   callers.push_back(&line);
   const int outerBone = currentBone;
@@ -60,7 +62,7 @@ void Builder::Build(const Line& line, const Mat4& transform, Piece& piece) {
   } else if (line.head == "old") {  // only for the neglected look
     line.AllowOnly({"worn at turn tilt lean size top missing shake"});
     if (look == Look::Neglected && !wornLook) {
-      hasBuiltOld = true;  // the caller reports an upgrade without a neglected look
+      hasBuiltOldBlock = true;  // the caller reports an upgrade without a neglected look
       BuildChildren(line, transform, piece);
     }
   } else if (line.head == "alive") {
@@ -104,9 +106,9 @@ void Builder::BuildChildrenOnBone(int bone, const Line& parent, const Mat4& tran
   currentBone = outerBone;
 }
 
-/// A neglected upgrade can be a worn copy of the built one: in dull colours, without lights and movement. The
-/// line `old worn` asks for this copy, and says how worn it is. Builds it from the `new` blocks beside that
-/// line, which describe the built upgrade.
+/// Until players build an upgrade, they see its neglected look. This can be a worn copy of the built look: in
+/// dull colours, without lights and movement. Makes such a copy of the `new` blocks below `parent`, as they
+/// describe the built look. The line `oldWorn` says how worn the copy is, such as `old worn missing=.5`.
 void Builder::BuildWornLook(const Line& oldWorn, const Line& parent, const Mat4& transform, Piece& piece) {
   const float top = oldWorn.Number("top", 1e6f);  // relative to the parent
   // While `wornLook` is set, all that Build() makes is worn.
@@ -158,29 +160,35 @@ void Builder::AddWornShape(const Shape& shape, const Mat4& transform, bool mayBe
 }
 
 /// Returns the value of a setting such as width=2. The innermost line that has this setting counts: of the
-/// lines in a model's text first, and then of the defaults in the kit. Returns `otherwise` if there is none.
-std::string Builder::FindSetting(const std::string& name, const std::string& otherwise) const {
-  std::string value = otherwise;
+/// lines in a model's text first, and then of the defaults in the kit. Empty if there is none.
+std::string Builder::FindSetting(const std::string& name) const {
+  std::string value;
   // From the outermost line to the innermost. Lines without the setting leave `value` as it is.
   for (const Line* thing : definitions) value = thing->Text(name, value);
   for (const Line* caller : callers) value = caller->Text(name, value);
   return value;
 }
 
-/// Returns the line with its placeholders filled in: r=$width becomes r=2 if the setting `width` is 2.
-Line Builder::WithValues(const Line& line) const {
-  Line filled = line;
-  for (Line::Pair& pair : filled.pairs) {
-    if (!pair.value.starts_with('$')) continue;
-    const std::string name = pair.value.substr(1);
-    pair.value = FindSetting(name, /*otherwise=*/pair.value);
-    const bool isMissing = pair.value.starts_with('$');
-    // Blame the line that uses the thing, not the thing's own lines in the kit.
-    const Line& faulty = callers.empty() ? line : *callers.back();
-    if (isMissing) faulty.Fail("missing " + name + "=…");
+/// Returns the value of a setting that the line `user` needs. Fails if the model's text doesn't set it.
+std::string Builder::RequireSetting(const std::string& name, const Line& user) const {
+  const std::string value = FindSetting(name);
+  const bool isMissing = value.empty() || value.starts_with('$');  // a default can't be a placeholder itself
+  if (isMissing) {
+    // `user` is part of a thing in the kit. The setting is missing in the line that places this thing.
+    const Line& faulty = callers.empty() ? user : *callers.back();
+    faulty.Fail("missing " + name + "=…");
   }
+  return value;
+}
+
+/// The lines of a thing in the kit can have placeholders: r=$width becomes r=2 where the thing is placed with
+/// width=2. Returns the line with the values of these settings.
+Line Builder::FillPlaceholders(const Line& line) const {
+  Line filled = line;
+  for (Line::Pair& pair : filled.pairs)
+    if (IsPlaceholder(pair)) pair.value = RequireSetting(/*name=*/pair.value.substr(1), line);
   if (IsSurface(line))  // its child lines never pass through Build(), which fills in all others
-    for (Line& child : filled.children) child = WithValues(child);
+    for (Line& child : filled.children) child = FillPlaceholders(child);
   return filled;
 }
 
@@ -204,24 +212,31 @@ void Builder::BuildThing(const Line& line, const Mat4& transform, Piece& piece) 
   definitions.pop_back();
 }
 
-/// Builds a group that moves by itself. Each copy gets a bone of its own, whose motion `piece.movingParts`
-/// describes.
+/// Builds a group that moves by itself. Each copy of the group gets a bone of its own.
 void Builder::BuildMoving(const Line& line, const Mat4& transform, Piece& piece) {
   line.AllowOnly({placingWords, groundWords, "spin sway bob drift swell every phase curve grow from"});
-  if (wornLook) return BuildWithoutMotion(line, transform, piece);  // a neglected upgrade stands still
+  const bool standsStill = wornLook.has_value();  // nothing moves in the worn copy of an upgrade
+  if (standsStill) {
+    BuildWithoutMotion(line, transform, piece);
+    return;
+  }
   const std::vector<Mat4> copies = PlaceCopies(line, transform);
   for (std::size_t i = 0; i < copies.size(); ++i) {
-    // All copies have different phases, so that they don't move in step.
-    piece.movingParts.push_back({.line = WithoutChildren(line),
-                                 .transform = copies[i],
-                                 .parentBone = currentBone,
-                                 .phase = float(i) / float(copies.size())});
-    if (piece.movingParts.size() >= Engine::PackedMesh::mostBones)
-      line.Fail("a model can have at most " + std::to_string(Engine::PackedMesh::mostBones - 1) +
-                " moving groups");
-    const int boneOfCopy = int(piece.movingParts.size());  // bone 1 moves the first part, and so on
-    BuildChildrenOnBone(boneOfCopy, line, copies[i], piece);
+    const float phase = float(i) / float(copies.size());  // different, so that the copies don't move in step
+    const int bone = AddMovingPart(line, copies[i], phase, piece);
+    BuildChildrenOnBone(bone, line, copies[i], piece);
   }
+}
+
+/// Adds a bone that moves as the `move` line says. Returns the bone.
+int Builder::AddMovingPart(const Line& line, const Mat4& transform, float phase, Piece& piece) const {
+  constexpr int mostParts = int(Engine::PackedMesh::mostBones) - 1;  // bone 0 is the whole model
+  piece.movingParts.push_back(
+      {.line = WithoutChildren(line), .transform = transform, .parentBone = currentBone, .phase = phase});
+  const int partCount = int(piece.movingParts.size());
+  if (partCount > mostParts)
+    line.Fail("a model can have at most " + std::to_string(mostParts) + " moving groups");
+  return partCount;  // the first part has bone 1, and so on
 }
 
 /// Builds a `move` group for the worn look of a neglected upgrade, where nothing moves.

@@ -37,7 +37,7 @@ class Builder {
   std::map<std::string, int> bones;  // by name; if a part uses "arm", its mirrored copy uses "armR"
   const Shape* ground = nullptr;     // the surface that the keywords `drop` and `cover` use
   std::vector<Clearing> clearings;
-  bool hasBuiltOld = false;  // whether Build() has built an `old` block
+  bool hasBuiltOldBlock = false;  // whether Build() has built an `old` block
 
   /// Builds what a line and its child lines describe. With roof=coral in the line, the colour, shape or thing
   /// "coral" replaces "roof" everywhere in the result.
@@ -56,6 +56,7 @@ class Builder {
   void BuildSurface(const Line& line, const Mat4& transform, Piece& piece);
   void BuildThing(const Line& line, const Mat4& transform, Piece& piece);
   void BuildMoving(const Line& line, const Mat4& transform, Piece& piece);
+  int AddMovingPart(const Line& line, const Mat4& transform, float phase, Piece& piece) const;
   void BuildWithoutMotion(const Line& line, const Mat4& transform, Piece& piece);
   void BuildExtra(const Line& line, const Mat4& transform, Piece& piece);
   Vec3 ColourOfLight(const Line& line) const;
@@ -78,8 +79,9 @@ class Builder {
   Shape MakeMarks(const Line& surfaceLine, const Shape& surface) const;
   void AddMarkCopies(const Line& markLine, const Shape& surface, Shape& marks) const;
 
-  Line WithValues(const Line& line) const;
-  std::string FindSetting(const std::string& name, const std::string& otherwise) const;
+  Line FillPlaceholders(const Line& line) const;
+  std::string RequireSetting(const std::string& name, const Line& user) const;
+  std::string FindSetting(const std::string& name) const;
   std::string ResolveName(std::string name, const std::function<bool(std::string_view)>& exists) const;
   int ToneOf(const Line& line, std::string_view otherwise = {}) const;
   int BoneOf(const Line& line, bool mirrored = false) const;

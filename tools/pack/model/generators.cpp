@@ -179,8 +179,8 @@ struct PaintedArea {
   explicit PaintedArea(const Line& line);
   /// Returns roughly how far the point is from the nearest copy of the area; negative inside.
   float Distance(Vec3 point) const;
-  /// The same for a single copy around 0,0,0.
-  float DistanceToOriginal(Vec3 point) const;
+  /// The same for a single copy. `point` is relative to this copy.
+  float DistanceToCopy(Vec3 point) const;
 
   std::vector<Mat4> toCopies;  // turn a point of the shape into one relative to each copy
   Vec3 radius;                 // of an ellipsoid around 0,0,0
@@ -205,11 +205,11 @@ PaintedArea::PaintedArea(const Line& line)
 float PaintedArea::Distance(Vec3 point) const {
   float distance = 1e9f;
   for (const Mat4& toCopy : toCopies)
-    distance = std::min(distance, DistanceToOriginal(Vec3(toCopy * Vec4(point, 1))));
+    distance = std::min(distance, DistanceToCopy(Vec3(toCopy * Vec4(point, 1))));
   return distance;
 }
 
-float PaintedArea::DistanceToOriginal(Vec3 p) const {
+float PaintedArea::DistanceToCopy(Vec3 p) const {
   // A point is only inside the area if it is inside all limits. So the largest distance counts.
   const float toEllipsoid = (glm::length(p / radius) - 1) * std::min({radius.x, radius.y, radius.z});
   float distance = std::max({toEllipsoid, lowest - p.y, p.y - highest});
@@ -269,6 +269,12 @@ float ReachOf(const Mark& mark, const Mat4& transform) {
   return reach;
 }
 
+/// Returns how many rows of triangles lie around the middle of a mark, like rings.
+Index TriangleRowsOf(const Line& markLine) {
+  const int usualRows = markLine.head == "stroke" ? 1 : 2;
+  return Index(WholeNumber(markLine, "rings", usualRows, /*least=*/1));
+}
+
 /// Projects the mark onto the surface, against the z axis of `transform`, and lifts it a little. Returns no
 /// triangles if the mark would hang over an edge. Makes `triangleRows` rows of triangles between the mark's
 /// spine and its outline.
@@ -293,6 +299,8 @@ Shape ProjectMark(const Mark& mark, const Mat4& transform, Index triangleRows, f
       projected.vertices.push_back(*vertex);
     }
   for (Index row = 0; row < triangleRows; ++row) ConnectToNextRing(row, mark.size(), projected);
+  projected.TurnTrianglesOutward();
+  projected.SetOutlineDirections();
   return projected;
 }
 
@@ -304,7 +312,13 @@ std::optional<Lump::Form> LumpForm(const Line& line) {
   if (line.head == "block") return Lump::Form::Box;
   return std::nullopt;
 }
-bool IsLump(const Line& line) { return LumpForm(line).has_value(); }
+
+/// Fails if the model's text has a line below a surface that is neither paint nor a lump of clay.
+void CheckIsPartOfSurface(const Line& line, const Line& surfaceLine) {
+  const bool isPaint = line.head == "paint";
+  const bool isLumpOfClay = surfaceLine.head == "clay" && LumpForm(line).has_value();
+  if (!isPaint && !isLumpOfClay) line.Fail("unexpected \"" + line.head + "\" below " + surfaceLine.head);
+}
 
 /// Reads a lump of clay, but not its place and its bone, as these differ between its copies. `clayLine` is
 /// the line above, which can set `blend` for all lumps.
@@ -477,40 +491,36 @@ void Builder::PaintArea(const Line& line, int tone, float detail, Shape& shape) 
   shape.Paint(distanceToArea, tone, line.Number("detail", detail));
 }
 
-/// Makes the marks that child lines lay on the surface. Reports child lines that the surface can't have.
+/// Makes the flat marks on a surface, such as eyes. In the model's text, they have lines of their own below
+/// the surface's line.
 Shape Builder::MakeMarks(const Line& surfaceLine, const Shape& surface) const {
   Shape marks;
   for (const Line& child : surfaceLine.children) {
     const bool isMark = child.head == "dab" || child.head == "stroke";
-    const bool isPartOfSurface = child.head == "paint" || (surfaceLine.head == "clay" && IsLump(child));
     if (isMark)
       AddMarkCopies(child, surface, marks);
-    else if (!isPartOfSurface)
-      child.Fail("unexpected \"" + child.head + "\" below " + surfaceLine.head);
+    else
+      CheckIsPartOfSurface(child, surfaceLine);  // the surface itself already has its paint and its clay
   }
   return marks;
 }
 
-/// Lays a flat mark onto the surface: a `dab`, such as an eye, or a `stroke`, such as a mouth. Does so once
-/// for each copy that `markLine` asks for, but leaves out copies that would hang over an edge.
+/// Lays a flat mark, such as an eye, onto the surface, once for each copy that its line asks for. Leaves out
+/// copies that would hang over an edge of the surface.
 void Builder::AddMarkCopies(const Line& markLine, const Shape& surface, Shape& marks) const {
   markLine.AllowOnly({placingWords, "c r outline shape path soft sides lift down bone rings"});
-  const bool isStroke = markLine.head == "stroke";
+  const bool isStroke = markLine.head == "stroke";  // a line, such as a mouth; else a filled outline
   const Mark mark = isStroke ? ReadStroke(markLine) : MakeDab(ReadOutline(markLine), OutlineCentre(markLine));
-  const int tone = ToneOf(markLine);
-  const float lift = markLine.Number("lift", 0.01f);
-  // The rows of triangles lie around the mark's middle like rings.
-  const auto triangleRows = Index(WholeNumber(markLine, "rings", isStroke ? 1 : 2, /*least=*/1));
+  const int colour = ToneOf(markLine);
+  const float lift = markLine.Number("lift", 0.01f);  // distance from the surface
   const std::vector<Mat4> copies = MarkCopies(markLine);
   for (std::size_t i = 0; i < copies.size(); ++i) {
-    Shape projected = ProjectMark(mark, copies[i], triangleRows, lift, surface);
-    if (projected.vertices.empty()) continue;  // it would hang over an edge
-    SetTone(tone, projected);
-    // Without this keyword, the mark moves with what it lies on.
-    if (markLine.Has("bone")) SetBone(BoneOf(markLine, IsMirrored(markLine, i, copies.size())), projected);
-    projected.TurnTrianglesOutward();
-    projected.SetOutlineDirections();
-    marks.Add(projected);
+    Shape copy = ProjectMark(mark, copies[i], TriangleRowsOf(markLine), lift, surface);
+    if (copy.vertices.empty()) continue;  // it would hang over an edge
+    SetTone(colour, copy);
+    // Without bone=, the mark moves with the surface below it.
+    if (markLine.Has("bone")) SetBone(BoneOf(markLine, IsMirrored(markLine, i, copies.size())), copy);
+    marks.Add(copy);
   }
 }
 

@@ -58,6 +58,30 @@ Vec3 RandomOffset(Vec3 point) {
   return Vec3(bits >> 52 & 1023, bits >> 40 & 1023, bits >> 28 & 1023) / 511.5f - 1.f;
 }
 
+/// Where a ray hits a triangle with the corners a, b and c.
+struct TriangleHit {
+  float weightB, weightC;  // how near the hit is to these corners: 1 at the corner, 0 on the opposite side
+  float distance;          // from the start of the ray
+};
+
+/// Returns where the ray hits the front of the triangle, or nullopt if it misses. This is Möller and
+/// Trumbore's method.
+std::optional<TriangleHit> HitTriangle(Vec3 from, Vec3 direction, Vec3 a, Vec3 b, Vec3 c) {
+  constexpr float leastWeight = -1e-3f, mostWeight = 1.001f;  // closes the gaps between triangles
+  const Vec3 ab = b - a, ac = c - a, fromA = from - a;
+  const Vec3 acNormal = glm::cross(direction, ac);   // at right angles to the ray and to this side
+  const float visibleArea = glm::dot(ab, acNormal);  // twice the area that the ray sees
+  if (visibleArea < 1e-12f) return std::nullopt;     // seen from behind or from the side
+  const float weightB = glm::dot(fromA, acNormal) / visibleArea;
+  if (weightB < leastWeight || weightB > mostWeight) return std::nullopt;
+  const Vec3 abNormal = glm::cross(fromA, ab);
+  const float weightC = glm::dot(direction, abNormal) / visibleArea;
+  if (weightC < leastWeight || weightB + weightC > mostWeight) return std::nullopt;
+  const float distance = glm::dot(ac, abNormal) / visibleArea;
+  if (distance < 0) return std::nullopt;  // behind the start of the ray
+  return TriangleHit{weightB, weightC, distance};
+}
+
 }  // namespace
 
 std::uint64_t PointKey(Vec3 point) {
@@ -201,26 +225,20 @@ void Shape::Paint(const std::function<float(Vec3)>& distanceToArea, int tone, fl
 }
 
 std::optional<Vertex> Shape::Raycast(Vec3 from, Vec3 direction) const {
-  std::optional<Vertex> hit;
-  float nearest = 1e9f;
+  std::optional<Vertex> nearest;
+  float nearestDistance = 1e9f;
   for (std::size_t i = 0; i < indices.size(); i += 3) {
     const Vertex &a = vertices[indices[i]], &b = vertices[indices[i + 1]], &c = vertices[indices[i + 2]];
-    // Möller and Trumbore's method. The ray meets the triangle's plane at a + u * ab + v * ac. In the
-    // triangle, neither u, v nor 1 - u - v is negative. A small tolerance closes the gaps between triangles.
-    const Vec3 ab = b.at - a.at, ac = c.at - a.at, p = glm::cross(direction, ac), s = from - a.at;
-    const float area = glm::dot(ab, p);
-    if (area < 1e-12f) continue;  // seen from behind or from the side
-    const float u = glm::dot(s, p) / area;
-    if (u < -1e-3f || u > 1.001f) continue;
-    const Vec3 q = glm::cross(s, ab);
-    const float v = glm::dot(direction, q) / area, distance = glm::dot(ac, q) / area;
-    if (v < -1e-3f || u + v > 1.001f || distance < 0 || distance > nearest) continue;
-    nearest = distance;
-    hit = a;
-    hit->at = from + direction * distance;
-    hit->normal = NormalisedOr(a.normal * (1 - u - v) + b.normal * u + c.normal * v, a.normal);
+    const std::optional<TriangleHit> hit = HitTriangle(from, direction, a.at, b.at, c.at);
+    if (!hit || hit->distance > nearestDistance) continue;
+    nearestDistance = hit->distance;
+    nearest = a;
+    nearest->at = from + direction * hit->distance;
+    const float weightA = 1 - hit->weightB - hit->weightC;
+    nearest->normal =
+        NormalisedOr(a.normal * weightA + b.normal * hit->weightB + c.normal * hit->weightC, a.normal);
   }
-  return hit;
+  return nearest;
 }
 
 Shape Shape::TrianglesWhere(

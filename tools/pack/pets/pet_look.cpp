@@ -119,8 +119,8 @@ Line Look::PlaceThing(const Line& thing, std::string_view placeName) const {
   if (place.Text("bone") == "Hat") at.y += Number("lift", 0);  // high wool lifts what is on top of it
   // The thing's child lines describe its model. Its own settings, such as halo=, aren't for the builder.
   Line group{"group", {{"at", PointText(at)}}, thing.children, thing.file, thing.number};
-  // The place's settings, such as bone=Head. Its at= has no effect, as the first of two counts.
-  group.pairs.insert(group.pairs.end(), place.pairs.begin(), place.pairs.end());
+  for (const Line::Pair& setting : place.pairs)  // such as bone=Head
+    if (setting.key != "at") group.pairs.push_back(setting);
   return group;
 }
 
@@ -133,18 +133,23 @@ Line Look::ModelLines() const {
   return model;
 }
 
-/// Whether this is the head of lines that add clay to one of the pet's skins, such as "face".
-bool Look::IsSkin(std::string_view head) const { return parts.Block("skins").FindChild(head) != nullptr; }
+/// The pet's body consists of skins: smooth surfaces of clay, such as the face. Whether this line of a part,
+/// such as the muzzle, adds clay to one of them. The line then begins with the skin's name: "face".
+bool Look::IsClayOfSkin(const Line& partLine) const {
+  return parts.Block("skins").FindChild(partLine.head) != nullptr;
+}
 
-/// Adds the pet's parts, such as its eyes and its hat. Leaves out their clay, which AddSkins() adds.
+/// Adds the pet's parts, such as its eyes and its hat, but not its body. AddSkins() makes the body from the
+/// clay of all parts.
 void Look::AddParts(Line& model) const {
   for (const ChosenPart& chosen : chosenParts) {
     if (chosen.IsWornOrHeld()) {
-      model.children.push_back(PlaceThing(*chosen.part, /*placeName=*/chosen.block));
-      continue;
+      const std::string& place = chosen.block;  // a hat belongs to the place "hat"
+      model.children.push_back(PlaceThing(*chosen.part, place));
+    } else {
+      for (const Line& partLine : chosen.part->children)
+        if (!IsClayOfSkin(partLine)) model.children.push_back(partLine);
     }
-    for (const Line& child : chosen.part->children)
-      if (!IsSkin(child.head)) model.children.push_back(child);
   }
 }
 
@@ -159,21 +164,24 @@ void Look::AddTrinkets(Line& model) const {
 /// Adds the pet's body. It consists of skins: smooth surfaces of clay, such as the face and the arms.
 void Look::AddSkins(Line& model) const {
   for (const Line& skin : parts.Block("skins").children) {
-    Line clay = CompleteSkin(skin);
+    Line clay = CollectClay(skin);
     if (HasLumps(clay)) model.children.push_back(std::move(clay));  // else, the pet has no such skin
   }
 }
 
-/// Returns the skin, such as "face", with the clay that the pet's parts add to it. For example, a muzzle has
-/// its lumps of clay below a line "face". In one skin, the clay of all parts flows together.
-Line Look::CompleteSkin(const Line& skin) const {
+/// Several parts of a pet can add lumps of clay to one skin. For example, head and muzzle both add to the
+/// skin "face". Returns a line with the lumps of all parts, from which the builder makes a single smooth
+/// surface.
+Line Look::CollectClay(const Line& skin) const {
   Line clay = skin;
   clay.head = "clay";  // the builder's word for such a surface
   for (const ChosenPart& chosen : chosenParts) {
     if (chosen.IsWornOrHeld()) continue;  // a hat or a lamp isn't part of the pet's body
-    for (const Line& child : chosen.part->children)
-      if (child.head == skin.head)
-        clay.children.insert(clay.children.end(), child.children.begin(), child.children.end());
+    for (const Line& partLine : chosen.part->children) {
+      const std::vector<Line>& lumps = partLine.children;
+      const bool isForThisSkin = partLine.head == skin.head;
+      if (isForThisSkin) clay.children.insert(clay.children.end(), lumps.begin(), lumps.end());
+    }
   }
   return clay;
 }

@@ -56,11 +56,11 @@ class Look {
   const std::vector<Line::Pair>& ColourRoles() const { return parts.Block("every").pairs; }
   bool IsColourRole(std::string_view name) const;
   Line PlaceThing(const Line& thing, std::string_view placeName) const;
-  bool IsSkin(std::string_view head) const;
+  bool IsClayOfSkin(const Line& partLine) const;
   void AddParts(Line& model) const;
   void AddTrinkets(Line& model) const;
   void AddSkins(Line& model) const;
-  Line CompleteSkin(const Line& skin) const;
+  Line CollectClay(const Line& skin) const;
 
   const Line& line;
   const TableEntry& tableEntry;
@@ -70,7 +70,7 @@ class Look {
     std::string block;  // such as "ears"
     const Line* part;   // the pet's choice from this block, such as "pointed"
 
-    /// Whether this is a thing, and not a part of the pet's body. The block "places" says where it goes.
+    /// Whether this is a thing, and not a part of the pet's body.
     bool IsWornOrHeld() const { return block == "hat" || block == "light"; }
   };
   std::vector<ChosenPart> chosenParts;  // in the order of painting

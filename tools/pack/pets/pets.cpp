@@ -72,7 +72,8 @@ void ApplyFinenessToClay(Line& clay, const Fineness& fineness) {
 
 /// Sets `detail`: near the border of a painted area, triangles with longer sides than this are divided.
 void ApplyFinenessToPaint(Line& paint, const Fineness& fineness) {
-  const bool hasCurvedBorder = paint.Has("r") || paint.Has("stripes");
+  const bool isRound = paint.Has("r"), hasStripes = paint.Has("stripes");
+  const bool hasCurvedBorder = isRound || hasStripes;  // stripes follow the curves of the surface
   if (hasCurvedBorder) {
     const float detail = paint.Number("detail", fineness.usualPaintDetail);
     SetNumber(paint, "detail", detail * fineness.triangleSizeFactor);
@@ -90,23 +91,35 @@ void ApplyFinenessToMark(Line& mark, const Fineness& fineness) {
   SetNumber(mark, "lift", mark.Number("lift", 0.01f) * fineness.liftFactor);
 }
 
-/// Changes the settings of a model's lines, such as `sides`, so that the model gets as many triangles as
-/// `fineness` asks for. Removes small parts, which are marked `fine`, from the coarse model.
-void ApplyFineness(Line& line, const Fineness& fineness) {
+/// Sets how many corners a round outline has (`sides`), and how many points a curve has for each point in the
+/// model's text (`soft`).
+void ApplyFinenessToCurves(Line& line, const Fineness& fineness) {
+  const std::string& shape = line.head;
+  const bool hasSides = shape == "lathe" || shape == "sphere" || shape == "dab";
+  if (hasSides) SetNumber(line, "sides", std::max(6.f, line.Number("sides", 20) * fineness.sideFactor));
+
+  // A coarse slab needs a simple rim from the start, as Simplify() can't reduce it.
+  const bool isCoarseSlab = shape == "slab" && !fineness.fine;
+  const float mostSoft = isCoarseSlab ? 1 : float(fineness.mostSoft);
+  const bool hasCurves =
+      shape == "lathe" || shape == "tube" || shape == "slab" || shape == "dab" || shape == "stroke";
+  if (hasCurves) SetNumber(line, "soft", std::min(line.Number("soft", 3), mostSoft));
+}
+
+/// Removes the small parts that are marked `fine` in the model's text, unless the model is the fine one.
+void RemoveFineParts(Line& line, const Fineness& fineness) {
   std::erase_if(line.children, [&](const Line& child) { return !fineness.fine && child.Has("fine"); });
-  RemoveWord(line, "fine");
-  const std::string& head = line.head;
-  const bool isMark = head == "dab" || head == "stroke";
-  if (head == "clay") ApplyFinenessToClay(line, fineness);
-  if (head == "paint") ApplyFinenessToPaint(line, fineness);
-  // `sides` is the number of corners of a round outline, and `soft` the number of points on each part of a
-  // curve.
-  if (head == "lathe" || head == "sphere" || head == "dab")
-    SetNumber(line, "sides", std::max(6.f, line.Number("sides", 20) * fineness.sideFactor));
-  if (head == "lathe" || head == "tube" || head == "slab" || isMark)
-    SetNumber(line, "soft", std::min(line.Number("soft", 3), float(fineness.mostSoft)));
-  // A coarse slab needs simple rims from the start, as Simplify() can't reduce them.
-  if (head == "slab" && !fineness.fine) SetNumber(line, "soft", 1);
+  RemoveWord(line, "fine");  // the builder doesn't know this word
+}
+
+/// Changes a line of a model's text, and all lines below it, so that the model gets about as many triangles
+/// as `fineness` asks for.
+void ApplyFineness(Line& line, const Fineness& fineness) {
+  RemoveFineParts(line, fineness);
+  if (line.head == "clay") ApplyFinenessToClay(line, fineness);
+  if (line.head == "paint") ApplyFinenessToPaint(line, fineness);
+  ApplyFinenessToCurves(line, fineness);
+  const bool isMark = line.head == "dab" || line.head == "stroke";
   if (isMark) ApplyFinenessToMark(line, fineness);
   for (Line& child : line.children) ApplyFineness(child, fineness);
 }
@@ -132,11 +145,11 @@ struct MeshRecipe {
 struct PetWorkshop {
   explicit PetWorkshop(const Bundle& bundle)
       : parts(bundle),
-        fine{.fineness = fineModel, .kit = MakeKit(parts, fineModel)},
-        coarse{.fineness = coarseModel, .kit = MakeKit(parts, coarseModel)} {}
+        fineRecipe{.fineness = fineModel, .kit = MakeKit(parts, fineModel)},
+        coarseRecipe{.fineness = coarseModel, .kit = MakeKit(parts, coarseModel)} {}
 
   Pets::Parts parts;
-  MeshRecipe fine, coarse;
+  MeshRecipe fineRecipe, coarseRecipe;
 };
 
 /// Turns the normals away from `middle`, so that light falls on the shape as on a ball. This hides the bumps
@@ -205,9 +218,9 @@ Shape BuildPet(const Line& model, const Pets::Figure& figure, const MeshRecipe& 
   Line refined = model;
   ApplyFineness(refined, recipe.fineness);
   Shape pet;
-  for (const Line& part : refined.children) AddPart(part, model, figure, builder, pet);
+  for (const Line& part : refined.children) AddPart(part, refined, figure, builder, pet);
   figure.Bend(pet);
-  FitIntoBudget(pet, recipe, model);
+  FitIntoBudget(pet, recipe, /*blamed=*/refined);
   Model::BakeAmbientOcclusion(pet, {.directions = 24, .pixels = 96, .smoothingRounds = 4});
   for (Model::Vertex& vertex : pet.vertices) vertex.visibleSky = glm::mix(leastSky, 1.f, vertex.visibleSky);
   return pet;
@@ -282,10 +295,10 @@ void MakePet(const PetOrder& order, Product& product) {
   const Pets::Look look(order.looksLine, order.tableEntry, workshop.parts);
   const Pets::Figure figure = MakeFigure(look, workshop.parts);
   const Line model = look.ModelLines();
-  const Shape fine = BuildPet(model, figure, workshop.fine);
-  const Shape coarse = BuildPet(model, figure, workshop.coarse);
+  const Shape fine = BuildPet(model, figure, workshop.fineRecipe);
+  const Shape coarse = BuildPet(model, figure, workshop.coarseRecipe);
 
-  const std::vector<Model::Tone> palette = PaletteOf(look, workshop.fine.kit);
+  const std::vector<Model::Tone> palette = PaletteOf(look, workshop.fineRecipe.kit);
   const Model::PackOptions options{.bones = BonesAtRest(figure), .margin = motionMargin};
   const std::string name = order.looksLine.head, path = modelFolder + name;
   product.Add(path, Engine::AssetKind::Mesh, Model::PackMesh(fine, palette, options));
@@ -298,8 +311,9 @@ void MakePet(const PetOrder& order, Product& product) {
 
 /// Returns the key for the job that makes the pet: a digest of everything that its models depend on.
 std::string PetKey(const Pets::Look& look, const PetWorkshop& workshop) {
-  std::string key = workshop.fine.kit.JobKey(look.ModelLines()) + workshop.parts.Block("skeleton").ToText() +
-                    look.Part("head")->ToText() + look.Part("body")->ToText();
+  std::string key = workshop.fineRecipe.kit.JobKey(look.ModelLines()) +
+                    workshop.parts.Block("skeleton").ToText() + look.Part("head")->ToText() +
+                    look.Part("body")->ToText();
   for (const char* word : {"lift", "gloss", "glow", "effects", "shine", "halo"})
     key += look.Setting(word) + '\n';
   return Digest({"pet", look.OwnLine().head, look.GetTableEntry().kind, key});
@@ -311,17 +325,17 @@ Job PlanPet(const Pets::Look& look, const std::shared_ptr<const PetWorkshop>& wo
   return {.key = PetKey(look, *workshop), .make = [order](Product& product) { MakePet(order, product); }};
 }
 
-/// Returns the job that makes the bowl with the pets' food.
+/// Returns the job that makes the bowl with the pets' food. The bowl has no coarse mesh.
 Job PlanBowl(const std::shared_ptr<const PetWorkshop>& workshop) {
   Line bowl = workshop->parts.Block("bowl");
   bowl.head = "group";  // the builder would search the kit for a thing with the name "bowl"
   const auto makeBowl = [workshop, bowl](Product& product) {
-    const Model::Kit& kit = workshop->fine.kit;
+    const Model::Kit& kit = workshop->fineRecipe.kit;
     Model::Piece piece;
     Model::Builder(kit).Build(bowl, Model::Mat4(1), piece);
     product.Add(modelFolder + "Bowl", Engine::AssetKind::Mesh, Model::PackMesh(piece.shape, kit.Palette()));
   };
-  return {.key = Digest({"bowl", workshop->fine.kit.JobKey(bowl)}), .make = makeBowl};
+  return {.key = Digest({"bowl", workshop->fineRecipe.kit.JobKey(bowl)}), .make = makeBowl};
 }
 
 /// Reads the table of all pets. Adds a mistake for each pet that has no look.

@@ -290,7 +290,7 @@ void Bubble::LogIfForbidden(BubbleState next) const {
   if (!mayEnterState) Engine::Log::Error(nextRules.wrongEntry);
 }
 
-/// Also makes a change that the StateRules forbid.
+/// Changes the state even if the StateRules forbid this. Such a change is only logged as an error.
 void Bubble::ChangeState(BubbleState next) {
   if (gameplayService) {  // null when a bubble that was never used returns to its pool
     LogIfForbidden(next);

@@ -14,7 +14,8 @@ Engine::Routine BubbleManager::Run() {
   for (;;) {
     OnUpdateDestroyedBubbles.CallListeners();
     OnUpdateLerpingBubbles.CallListeners();
-    // A pause holds the loop here. Until it ends, the lists above aren't called, either.
+    // Checks for a pause only now, because a bubble that has just arrived may have started one. The whole
+    // loop then waits until the pause ends.
     while (Paused()) co_await Engine::NextFrame();
     OnUpdateAboutToBeMatchedBubbles.CallListeners();
     OnUpdateAboutToBeDestroyedBubbles.CallListeners();

@@ -123,16 +123,20 @@ Vec2 BubblePhysicsController::ArrivalAtTopRow(const Engine::Collider& topRow, Ve
                                        : from;
 }
 
+/// Developers can switch this line on in the debug menu.
+static void DrawPathForDebugging(Vec2 start, Vec3 end) {
+  if (RackMarks::Shown()) Engine::DebugLine(Vec3(start, 0), end, /*colour=*/{0, 0, 0, 1}, /*seconds=*/4);
+}
+
 /// Moves the shot along its path to the lower edge of the top row.
 void BubblePhysicsController::HitTopRow(const Engine::Collider& other) {
   auto* topRow = other.Object().Get<TopRowCollider>();
   if (!topRow) return;
   const Vec3 position = GetTransform().Position();
-  const Vec2 direction = Vec2(position) - positionOnLastVelocityChange;
+  const Vec2 startOfPath = positionOnLastVelocityChange;  // where the shot last bounced, or was launched
+  const Vec2 direction = Vec2(position) - startOfPath;
   GetTransform().SetPosition(Vec3(ArrivalAtTopRow(other, Vec2(position), direction), position.z));
-  if (RackMarks::Shown())
-    Engine::DebugLine(Vec3(positionOnLastVelocityChange, 0), GetTransform().Position(), {0, 0, 0, 1},
-                      /*seconds=*/4);
+  DrawPathForDebugging(startOfPath, GetTransform().Position());
   topRow->BubbleHitTopRow(dynamic_cast<Bubble*>(bubble), velocityLastFixedFrame);
 }
 

@@ -31,7 +31,9 @@ void RunningAnimations::Ended(Kind kind) { Of(kind).running = std::max(0, Of(kin
 bool RunningAnimations::Any() {
   bool isAnyRunning = false;
   for (Count& count : Engine::State::Get<Counts>().ofKind) {
-    if (Engine::Frame::Time() - count.lastBegan >= maxSecondsSinceStart) count.running = 0;
+    // An animation that never reports its end must not block the next shot for ever.
+    const bool shouldAllHaveEnded = Engine::Frame::Time() - count.lastBegan >= maxSecondsSinceStart;
+    if (shouldAllHaveEnded) count.running = 0;
     isAnyRunning |= count.running > 0;
   }
   return isAnyRunning;

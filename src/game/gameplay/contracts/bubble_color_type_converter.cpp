@@ -54,7 +54,8 @@ bool BubbleColorTypeConverter::CheckIfBubbleTypeIsAColor(BubbleType type, bool r
   return isColor && (!thisColorShouldBeAllowedInThisLevel || Convert(type) != BubbleColor::None);
 }
 
-/// Gives the usual types a count of 0. All other types have no count until a bubble of theirs is counted.
+/// Adds entries for the most common types in advance. A new type needs no entry here, because it gets one
+/// when its first bubble is counted.
 BubbleTypeCounter::BubbleTypeCounter() {
   using enum BubbleType;
   AddZeroCounts({None,

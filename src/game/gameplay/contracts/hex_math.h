@@ -71,8 +71,8 @@ float CubeDistance(Engine::Vec3 a, Engine::Vec3 b);
 /// Returns the fields that a line crosses, each once, as (column, row). The list is valid until the next
 /// call.
 const std::vector<IntVector2>& OffsetLineDrawByPixelPosition(IntVector2 from, IntVector2 to, float pixelSize);
-/// Returns the fields on the line between two positions in cube coordinates, each once, as (column, row). The
-/// list is valid until the next call.
+/// Draws nothing, despite its name. Returns the fields on the line between two positions in cube coordinates,
+/// each once, as (column, row). The list is valid until the next call.
 const std::vector<IntVector2>& OffsetLineDrawByCube(Engine::Vec3 from, Engine::Vec3 to);
 
 }  // namespace QIV::Gameplay::HexMath

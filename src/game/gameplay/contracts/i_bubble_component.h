@@ -33,7 +33,7 @@ Engine::Enum<BubbleEvent::OnSpawn, BubbleEvent::OnHurtBossBee> Names(BubbleEvent
 
 struct AnimationRequest {
   BubbleEvent event;
-  bool atStart = false;  // the bubble has only just appeared, so no transition is played
+  bool skipTransition = false;  // true for a new bubble, which has no earlier state to change from
 };
 
 class IBubbleComponentMarker {

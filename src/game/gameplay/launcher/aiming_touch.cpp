@@ -23,17 +23,18 @@ AimingTouch::LauncherAction AimingTouch::FingerDown(const Finger& finger, bool l
   fingerNumber = finger.number;
   beganAt = finger.position;
   hasMoved = isCancelled = false;
-  ignoresTap = TapMayBeMeantForSomethingElse(finger.position);
+  mayBeLateTap = HasTargetJustDisappeared(finger.position);
   if (finger.control == Control::Other) return LauncherAction::CancelTouch;
   if (finger.control == Control::SwapButton) return LauncherAction::Nothing;  // the button handles the tap
   if (!launcherIsReady) return LauncherAction::Nothing;
-  state = finger.control == Control::WaitingBubble ? State::OnWaitingBubble : State::Aiming;
-  return LauncherAction::UpdateAim;  // shows no aim line while the finger is on a waiting bubble
+  const bool mayTapWaitingBubble = finger.control == Control::WaitingBubble;
+  state = mayTapWaitingBubble ? State::OnWaitingBubble : State::Aiming;
+  return LauncherAction::UpdateAim;  // the launcher shows no aim line if the finger is on a waiting bubble
 }
 
 /// Whether a screen, a banner or another bubble was at this position a moment ago, so that the player may
 /// have wanted to tap that.
-bool AimingTouch::TapMayBeMeantForSomethingElse(Vec3 position) {
+bool AimingTouch::HasTargetJustDisappeared(Vec3 position) {
   if (timeAfterBanner.Running() || timeAfterSpecialBubble.Running()) return true;
   // The second tap on a button of a screen may come when the first one has already closed the screen.
   return timeAfterScreen.Running() && Distance(position, screenTouchedAt) < maxDoubleTapDistance;
@@ -65,8 +66,9 @@ AimingTouch::LauncherAction AimingTouch::FingerLifted(const Finger& finger, bool
   isCancelled = false;
   if (wasCancelled) return LauncherAction::Nothing;
   if (lastState == State::OnWaitingBubble && LoadsBubble(finger.control)) return LauncherAction::LoadBubble;
-  const bool isMeantForSomethingElse = isTap && ignoresTap && !hasMoved;
-  if (isMeantForSomethingElse) return LauncherAction::CancelTouch;
+  // For example, the player wanted to close a screen that closed by itself just before the tap.
+  const bool isLateTap = isTap && mayBeLateTap && !hasMoved;
+  if (isLateTap) return LauncherAction::CancelTouch;
   // Before it shoots, the launcher asks HasMoved(), because a mere tap below the launcher must not shoot.
   UpdateHasMoved(finger.position);
   return lastState == State::Aiming ? LauncherAction::Shoot : LauncherAction::Nothing;

@@ -66,14 +66,14 @@ class AimingTouch {
  private:
   void UpdateHasMoved(Engine::Vec3 position);
   bool BeginsToAimOn(Control control) const;
-  bool TapMayBeMeantForSomethingElse(Engine::Vec3 position);
+  bool HasTargetJustDisappeared(Engine::Vec3 position);
 
   State state = State::Idle;
   int fingerNumber = 0;
   Engine::Vec3 beganAt{0};
   bool hasMoved = false;
-  bool ignoresTap = false;   // as it may be meant for something else
-  bool isCancelled = false;  // so the rest of the touch is ignored
+  bool mayBeLateTap = false;  // a tap is ignored, as its target may have disappeared a moment before
+  bool isCancelled = false;   // so the rest of the touch is ignored
   std::optional<Finger> earlyFinger;
   double earlyFingerCameAt = 0;  // seconds
   // A touch that begins while one of these timers runs ignores a tap.

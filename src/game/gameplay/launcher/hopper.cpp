@@ -233,11 +233,11 @@ void Hopper::AddBubblesThatAwaitedBanner() {
   for (int amount : boosts) StartRoutine(AddBoostWhenTutorialsAllow(amount));
 }
 
-/// The end of the objective banner may also start a tutorial. Then the bubbles of a boost wait until this
-/// tutorial is over.
+/// Adds the bubbles of a boost at the start of a level. If a tutorial also starts now, the bubbles wait until
+/// it is over.
 Engine::Routine Hopper::AddBoostWhenTutorialsAllow(int amount) {
-  pendingAdditionalHopperBubbles += amount;
-  co_await Engine::Seconds(0.15f);  // the tutorial needs a moment to queue its steps
+  pendingAdditionalHopperBubbles += amount;  // 0 again when the last bubble has arrived
+  co_await Engine::Seconds(0.15f);           // the tutorial needs a moment to queue its steps
   co_await Engine::Until([this] {
     const ITutorialsInLevel* tutorials = gameplayService->Tutorials();
     return !tutorials || !tutorials->ContextualStepsAreQueued();
@@ -254,11 +254,13 @@ void Hopper::ShowBoosterIcon(bool show) {
 void Hopper::StartLerpingAdditionalBubbles(int amount, Engine::Listener<> onLerpingDone) {
   bubblesToAdd.total += amount;
   if (!onLerpingDone.Dead()) onLerpingIsDone.RegisterListener(onLerpingDone);
-  if (currentState == State::LerpingAdditionalBubbles) {
-    const bool haveEarlierOnesStarted = !additionalBubblesSpawnTimeFrame.Running();
-    if (haveEarlierOnesStarted) additionalBubblesSpawnTimeFrame.Restart();  // for the start of the new ones
-    return;
-  }
+  if (currentState != State::LerpingAdditionalBubbles) return StartAddingBubbles();
+  // Bubbles only take off while this timer runs. If it has ended, it must run again for the new ones.
+  if (!additionalBubblesSpawnTimeFrame.Running()) additionalBubblesSpawnTimeFrame.Restart();
+}
+
+/// From now on, Update calls SpawnAdditionalBubbles, until all extra bubbles have arrived.
+void Hopper::StartAddingBubbles() {
   ShowBoosterIcon(true);
   currentState = State::LerpingAdditionalBubbles;
   additionalBubblesSpawnTimeFrame.Start();

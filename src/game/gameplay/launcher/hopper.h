@@ -106,6 +106,7 @@ class Hopper : public Vexo::SceneBehaviour, public IHopperInfoForRack, public IH
   BubbleData& TakeNextBubble();
   BubbleData& BubbleOfLevel(int index);
   BubbleType ChooseColorFor(BubbleType type);
+  void StartAddingBubbles();
   void SpawnAdditionalBubbles();
   void LetBubbleFlyIntoHopper();
   void AddArrivedBubble();

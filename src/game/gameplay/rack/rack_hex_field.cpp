@@ -75,17 +75,19 @@ void RackHexField::Despawned() {
 float RackHexField::Height() const { return HexMath::GetHeight(width); }
 
 float RackHexField::SizeInPixels() const {
-  if (!rack) {
+  if (!rack) {  // the level has ended, so nothing should use the field any more
     Engine::Log::Warning("has this " + Object().Name() + " not been destroyed from last level?");
     return 0;
   }
   const Engine::Camera* camera = rack->GameplayCamera();
-  const RackHexField* neighbour = rack->Item(column ? column - 1 : 1, row);
+  const int neighbourColumn = column > 0 ? column - 1 : 1;
+  const RackHexField* neighbour = rack->Item(neighbourColumn, row);
   if (!camera || !neighbour) return 0;
   const Vec3 position = camera->WorldToScreen(GetTransform().Position());
   const Vec3 neighbourPosition = camera->WorldToScreen(neighbour->GetTransform().Position());
-  const float widthInPixels = glm::distance(position, neighbourPosition);
-  return HexMath::GetOuterRadius(HexMath::GetHeight(widthInPixels));
+  const float widthInPixels = glm::distance(position, neighbourPosition);  // of both, as they touch
+  const float heightInPixels = HexMath::GetHeight(widthInPixels);
+  return HexMath::GetOuterRadius(heightInPixels);
 }
 
 bool RackHexField::IsVisibleOnScreen() const { return rack && rack->IsVisibleOnScreen(*this); }
@@ -106,11 +108,19 @@ RackHexField* RackHexField::GetFreeNeighbour(Vec2 vector, Direction preferred, D
   const Vec2 up(GetTransform().Up());
   const Direction best = HexOrientation::ToDirection(vector, up, preferred, toAvoid);
   if (IsFree(Neighbour(best))) return Neighbour(best);
-  if (toAvoid != Direction::Undefined) return nullptr;
-  const Direction secondBest = HexOrientation::ToDirection(vector, up, preferred, /*toAvoid=*/best);
-  if (IsFree(Neighbour(secondBest))) return Neighbour(secondBest);
-  const Direction lastResort = HexOrientation::Turned(best, /*steps=*/1);  // clockwise
-  return Neighbour(lastResort);  // the caller checks whether it is free
+  const bool mayTryOthers = toAvoid == Direction::Undefined;
+  return mayTryOthers ? NeighbourBeside(best, vector, preferred) : nullptr;
+}
+
+/// Called when the best neighbour for a shot is occupied. Returns a free one of the two beside it. If both
+/// are occupied, returns one of them anyway, and the caller has to check this.
+RackHexField* RackHexField::NeighbourBeside(Direction occupied, Vec2 vector, Direction preferred) const {
+  const Vec2 up(GetTransform().Up());
+  // Usually, this is the next direction anticlockwise.
+  const Direction nextBest = HexOrientation::ToDirection(vector, up, preferred, /*toAvoid=*/occupied);
+  if (IsFree(Neighbour(nextBest))) return Neighbour(nextBest);
+  const Direction nextClockwise = HexOrientation::Turned(occupied, /*steps=*/1);
+  return Neighbour(nextClockwise);
 }
 
 // ---- the bubble
@@ -178,52 +188,64 @@ IBubble* RackHexField::TakeCurrentBubbleOutAndTreatAsDestruction() {
 
 bool RackHexField::DestroyBubble(bool triggerMatchedParticles) {
   if (!currentBubble) return false;
-  // If this field is part of a big bubble, Destroyed empties all fields of this bubble but one, and changes
-  // `fieldToEmpty` to that one.
-  RackHexField* fieldToEmpty = this;
-  IBubble* destroyed = currentBubble->Destroyed(fieldToEmpty, triggerMatchedParticles);
+  // A big bubble covers several fields. Destroyed empties all but one, and sets `lastField` to that one.
+  RackHexField* lastField = this;
+  IBubble* destroyed = currentBubble->Destroyed(lastField, triggerMatchedParticles);
   if (!destroyed) return false;
-  // Each change of the rack starts a new resolution step. Searches for loose bubbles then know that their
-  // earlier results are outdated.
-  const int newResolutionStep =
-      rack->BubbleWasDestroyed(fieldToEmpty->row, *destroyed, *this, /*changeScoreAndObjective=*/true);
-  fieldToEmpty->RemoveBubble(newResolutionStep, {.findLooseNeighbours = true});
-  QueueClusterUpdate(*fieldToEmpty);
+  lastField->RemoveDestroyedBubble(*destroyed, /*hitField=*/*this);
   return true;
+}
+
+/// Reports the bubble to the rack, and takes it out of this field. `hitField` is the field where the bubble
+/// was destroyed. For a big bubble, this can be another field.
+void RackHexField::RemoveDestroyedBubble(IBubble& destroyed, RackHexField& hitField) {
+  // The report starts a new resolution step: what earlier searches for loose bubbles have found is outdated.
+  const int newResolutionStep =
+      rack->BubbleWasDestroyed(row, destroyed, hitField, /*changeScoreAndObjective=*/true);
+  RemoveBubble(newResolutionStep, {.findLooseNeighbours = true});
+  QueueClusterUpdate(*this);
 }
 
 void RackHexField::Drop(ExecutedTurnAction action) {
   if (!currentBubble || currentBubble->IsProxy()) return;  // a proxy goes with the big bubble around it
-  IBubble* dropped = currentBubble->Drop(DropReasonFor(action));
-  if (!dropped) return KeepProtectedBubble();
-  rack->BubbleDropped(*dropped, *this);
-  // The dropped bubble may have been the only one that held a see-through ("ghosting") neighbour.
+  IBubble& bubble = *currentBubble;
+  const bool isFalling = bubble.Drop(DropReasonFor(action)) != nullptr;
+  if (!isFalling) return KeepProtectedBubble();
+  rack->BubbleDropped(bubble, *this);
+  QueueChecksOfGhostingNeighbours();
+  bubble.BubbleObject().SetParent(&rack->RackObject());
+  RemoveCurrentBubble({.checkNeighbours = true});
+}
+
+/// Called when this field's bubble drops. It may have been the only one that held a see-through ("ghosting")
+/// neighbour.
+void RackHexField::QueueChecksOfGhostingNeighbours() {
   for (RackHexField* neighbour : neighbours)
     if (neighbour && neighbour->CurrentBubbleStatus() == BubbleStatus::Ghosting)
       rack->FieldWithGhostingBubbleNeedsCheckingAfterDropping(*neighbour);
-  dropped->BubbleObject().SetParent(&rack->RackObject());
-  RemoveCurrentBubble({.checkNeighbours = true});
 }
 
 /// The bubble stays for now. The rack tries again later if still nothing holds it.
 void RackHexField::KeepProtectedBubble() {
   const bool isProtected = currentBubble->CurrentState() == BubbleState::Idle;  // other idle bubbles drop
   if (!isProtected) Engine::Log::Error("Failed to drop a bubble");
-  UpdateIsLoose(rack->ResolutionStepNumber());
+  UpdateIsLoose();
 }
 
 void RackHexField::SwitchBubbleGhostingMode(bool on) {
-  // Despite its name, this call also reports that a bubble is solid again. It starts a new resolution step,
-  // so that the searches for loose bubbles don't use earlier results.
-  const int newResolutionStep = rack->ReportTemporarilyGhostingBubble(row);
+  InvalidateSearchesForLooseBubbles();
   if (on)
-    LeaveCluster(newResolutionStep);
+    DetachFromNeighbours();
   else
-    UpdateIsLoose(newResolutionStep);
+    UpdateIsLoose();
   QueueClusterUpdate(*this);  // other neighbours match the bubble now
   // At the end of the turn, the rack drops the bubble if nothing holds it any more.
   rack->FieldWithGhostingBubbleNeedsCheckingAfterDropping(*this);
 }
+
+/// To be called when this field's bubble has become see-through ("ghosting") or solid again. This changes
+/// which other bubbles hang from it, so the results of earlier searches are no longer valid.
+void RackHexField::InvalidateSearchesForLooseBubbles() { rack->ReportTemporarilyGhostingBubble(row); }
 
 bool RackHexField::ResolveBubbleComponents() {
   return !currentBubble || currentBubble->IsProxy() || currentBubble->ResolveBubbleComponents(this);
@@ -243,11 +265,10 @@ void RackHexField::JoinCluster(int id) {
   const bool isCounted = CountsForClusterSize();
   if (isCounted) rack->Clusters().GrowCluster(id, 1);
   const bool hadCluster = oldID != ClusterInfo::noCluster;  // false for a new field
-  if (hadCluster) {
-    RegroupNeighbours(oldID, id);
-    if (isCounted) rack->Clusters().ShrinkCluster(oldID, 1);
-  }
-  node.ClusterIDChanged(oldID);  // the new cluster takes over whether something holds the old one
+  if (hadCluster) RegroupNeighbours(oldID, id);
+  if (hadCluster && isCounted) rack->Clusters().ShrinkCluster(oldID, 1);
+  // Whether something holds a bubble is stored for its cluster, so the new cluster may need this result.
+  node.ClusterIDChanged(oldID);
 }
 
 /// A big bubble covers several fields, but only counts once. Its other fields hold proxies.
@@ -284,22 +305,21 @@ bool RackHexField::NoLongerMatches(const RackHexField& neighbour) const {
 
 void RackHexField::CheckNeighbours(BubbleTypeCounter* counter, bool initialCheck) {
   if (!rack) return;
-  ClusterIDs checkedClusters;
   // While the rack is being built, only the fields above and to the left exist.
-  const std::size_t directions = initialCheck ? 3 : 6;
-  for (std::size_t i = 0; i < directions; ++i) {
-    RackHexField* neighbour = neighbours[i];
+  const auto existingNeighbours = std::span(neighbours).first(initialCheck ? 3 : 6);
+  ClusterIDs clustersAround;
+  for (RackHexField* neighbour : existingNeighbours) {
     if (!neighbour || neighbour->clusterID == ClusterInfo::noCluster) continue;
-    if (checkedClusters.Contains(neighbour->clusterID)) continue;
+    if (clustersAround.Contains(neighbour->clusterID)) continue;
     JoinOrSeparate(*neighbour);
-    checkedClusters.Add(neighbour->clusterID);
+    clustersAround.Add(neighbour->clusterID);  // a new cluster if the neighbour was separated
   }
-  const bool needsNewCluster = !FitsCluster(clusterID);  // no neighbour matches this field
-  if (needsNewCluster) {
+  const bool matchesOwnCluster = FitsCluster(clusterID);  // the one that it has just joined, or its old one
+  if (!matchesOwnCluster) {
     MoveToNewCluster();
-    checkedClusters.Add(clusterID);
+    clustersAround.Add(clusterID);
   }
-  if (counter) CountByType(checkedClusters, rack->Clusters(), *counter);
+  if (counter) CountByType(clustersAround, rack->Clusters(), *counter);
 }
 
 /// Joins the neighbour's cluster if it matches this field. Otherwise, makes sure that both are in different
@@ -347,39 +367,42 @@ bool RackHexField::RemoveBubble(int resolutionStep, RemoveOptions options) {
   if (options.wasAMatch) return RemoveMatchedBubble(resolutionStep);
   const int oldClusterID = clusterID;
   clusterID = ClusterInfo::noCluster;
-  const bool leavesField = !options.ghosting;  // a ghosting bubble only leaves its cluster
-  if (leavesField) RemoveCurrentBubble({.despawn = false});
-  SplitCluster(oldClusterID);  // before UpdateIsLoose, which stores one result for each cluster
+  const bool staysInField = options.ghosting;  // a see-through bubble only leaves its cluster
+  if (!staysInField) RemoveCurrentBubble({.despawn = false});
+  SplitCluster(oldClusterID);
   UpdateNeighboursAfterRemoval(resolutionStep, options.findLooseNeighbours);
-  BecomeOwnCluster();
+  BecomeOwnCluster();  // each field belongs to a cluster, even if it is empty
   return true;
 }
 
-/// Called when this field's bubble has left its cluster and, unless it is ghosting, the field.
+/// Called when other bubbles can no longer hang from this field's bubble, because it has left the field or
+/// become see-through.
 void RackHexField::UpdateNeighboursAfterRemoval(int resolutionStep, bool findLooseNeighbours) {
   for (RackHexField* neighbour : neighbours) {
     if (!neighbour) continue;
     if (!neighbour->currentBubble)
-      QueueClusterUpdate(*neighbour);  // it forms a cluster with this field if both are empty now
+      QueueClusterUpdate(*neighbour);  // empty fields that touch each other form a cluster
     else if (findLooseNeighbours)
       neighbour->UpdateIsLoose(resolutionStep);
   }
 }
 
-/// Takes a bubble that becomes see-through ("ghosting") out of its cluster, but not out of the field.
-void RackHexField::LeaveCluster(int resolutionStep) {
-  RemoveBubble(resolutionStep, {.ghosting = true, .findLooseNeighbours = true});
+/// Called when this field's bubble becomes see-through ("ghosting"). It stays in the field, but other bubbles
+/// no longer match it or hang from it.
+void RackHexField::DetachFromNeighbours() {
+  RemoveBubble(rack->ResolutionStepNumber(), {.ghosting = true, .findLooseNeighbours = true});
 }
 
 /// Called when this field has left the cluster, whose other bubbles may no longer touch each other. Gives
-/// each part a new id.
+/// each part a new id, so that UpdateIsLoose can then store a result for each of them.
 void RackHexField::SplitCluster(int oldClusterID) {
   for (RackHexField* neighbour : neighbours)
     if (neighbour && neighbour->currentBubble && neighbour->clusterID == oldClusterID)
       neighbour->MoveToNewCluster();
 }
 
-/// Called when this field has left its cluster. It stays alone until the loose bubbles have dropped.
+/// Called when this field has left its cluster. It stays alone until the loose bubbles have dropped. Then it
+/// joins neighbours that match it.
 void RackHexField::BecomeOwnCluster() {
   ClusterInfo& clusters = rack->Clusters();
   clusterID = clusters.GetNewClusterID(CurrentBubbleType(), CurrentBubbleStatus());
@@ -400,14 +423,15 @@ bool RackHexField::RemoveMatchedBubble(int resolutionStep) {
       currentBubble->Matched(resolutionStep, /*triggerMatchedParticles=*/true, /*delay=*/SecondsUntilPop());
   if (!matched) return false;
   rack->BubbleMatched(clusterID, *matched, *this);
-  RemoveCurrentBubble({.despawn = false});  // it despawns when it has popped
+  // The bubble despawns when it has popped. Until all are removed, the field keeps the cluster's id.
+  RemoveCurrentBubble({.despawn = false});
   for (RackHexField* neighbour : neighbours) {
     if (!neighbour) continue;
     if (!neighbour->currentBubble)
-      QueueClusterUpdate(*neighbour);  // it forms a cluster with this field, as both are empty now
+      QueueClusterUpdate(*neighbour);  // empty fields that touch each other form a cluster
     else if (NeigbourIsValidMatch(*neighbour, clusterID))
       neighbour->RemoveMatchedBubble(resolutionStep);
-    else  // the matched cluster no longer holds this neighbour
+    else  // this neighbour may have hung from the matched bubbles
       neighbour->UpdateIsLoose(resolutionStep, /*matchedClusterID=*/clusterID);
   }
   return true;
@@ -424,8 +448,8 @@ void RackHexField::CheckConnectionToAnchor(int upWardsAnchorProxyRow, int radius
 }
 
 void RackHexField::CheckGostingBubbleAfterDropping(ExecutedTurnAction action) {
-  const int newResolutionStep = rack->ReportTemporarilyGhostingBubble(row);
-  UpdateIsLoose(newResolutionStep);
+  InvalidateSearchesForLooseBubbles();
+  UpdateIsLoose();
   if (CheckDropping()) Drop(action);
 }
 
@@ -433,14 +457,13 @@ void RackHexField::CheckGostingBubbleAfterDropping(ExecutedTurnAction action) {
 
 void RackHexField::NotifyNeighboursAboutNewlyAssignedBubble(int resolutionStep, SpawningState state) {
   if (!currentBubble) return;
-  // A match empties the field, but the notifications still need the bubble.
-  IBubble* newBubble = currentBubble;
-  spawningState = state;  // the notified bubbles ask for it
+  IBubble* newBubble = currentBubble;  // is also notified if a match removes it from the field
+  spawningState = state;               // the notified bubbles ask for it
   const bool wasShot = state == SpawningState::Placed;
   if (wasShot) MatchNewlyPlacedBubble(resolutionStep);
   SendNotificationsAboutNewNeighbour(/*afterMatching=*/true, newBubble);
   ForgetHowBubbleArrived();
-  CheckNeighbours();  // moves this field to the cluster that it matches now
+  JoinMatchingNeighbours();  // the field may be empty now, or its bubble may have changed
 }
 
 /// Bubbles may only ask how their new neighbour has arrived, and whether it was matched, while they are

@@ -91,9 +91,11 @@ class RackHexField : public Vexo::PoolSystem::ScenePoolItem, public Vexo::PoolSy
   /// unless the field is new and has no cluster yet.
   void JoinCluster(int id);
   /// Updates the clusters after this field's bubble has changed: puts the field into one cluster with all
-  /// neighbours that match it, and separates it from all others. If `counter` is given, adds
-  /// the size of each surrounding cluster to the count of its type of bubble.
+  /// neighbours that match it, and separates it from all others. If `counter` is given, adds the size of each
+  /// surrounding cluster to the count of its type of bubble.
   void CheckNeighbours(BubbleTypeCounter* counter = nullptr, bool initialCheck = false);
+  /// Puts this field into one cluster with all neighbours that match it. Empty fields match each other.
+  void JoinMatchingNeighbours() { CheckNeighbours(); }
   struct RemoveOptions {
     bool wasAMatch = false;            // spreads to the whole cluster, and ignores the other options
     bool ghosting = false;             // the bubble stays, but solid bubbles can no longer hang from it
@@ -101,9 +103,9 @@ class RackHexField : public Vexo::PoolSystem::ScenePoolItem, public Vexo::PoolSy
   };
   /// Removes the bubble from its cluster and, unless it is `ghosting` (see-through), from the field. Doesn't
   /// despawn it. Returns false if the field is empty, or if its bubble refuses to be matched.
-  /// `resolutionStepNumber` is the rack's current one. It tells the search for loose bubbles which of its
-  /// earlier results are still valid.
-  bool RemoveBubble(int resolutionStepNumber, RemoveOptions options);
+  /// `resolutionStep` is the rack's current one. It tells the search for loose bubbles which of its earlier
+  /// results are still valid.
+  bool RemoveBubble(int resolutionStep, RemoveOptions options);
   /// Whether the neighbour's bubble pops when this cluster is matched.
   static bool NeigbourIsValidMatch(const RackHexField& neighbour, int clusterID);
   /// Called when a big bubble beside this field is matched. Matches this field, too, if it belongs to the
@@ -119,13 +121,17 @@ class RackHexField : public Vexo::PoolSystem::ScenePoolItem, public Vexo::PoolSy
   /// Finds out whether something still holds this field's bubble. CheckDropping tells the result. Bubbles of
   /// the cluster `matchedClusterID` hold nothing, because they are about to pop.
   void UpdateIsLoose(int resolutionStep, int matchedClusterID = ClusterInfo::noCluster);
+  /// The same for the rack's current resolution step, while no cluster is matched.
+  void UpdateIsLoose() { UpdateIsLoose(rack->ResolutionStepNumber()); }
   /// Whether nothing holds the field's bubble, so that it must fall.
   bool CheckDropping() const { return node.IsDisconnected(); }
   /// Drops the field's see-through ("ghosting") bubble if nothing holds it any more.
   void CheckGostingBubbleAfterDropping(ExecutedTurnAction action);
 
-  /// Matches the new bubble, if it was shot and can match, and notifies all neighbours.
-  void NotifyNeighboursAboutNewlyAssignedBubble(int resolutionStepNumber, SpawningState spawningState);
+  /// Despite its name, first pops the new bubble and its cluster if it was shot and they are a match. Then
+  /// notifies the new bubble and its neighbours.
+  void NotifyNeighboursAboutNewlyAssignedBubble(int resolutionStep, SpawningState spawningState);
+  /// Notifies the new bubble and its neighbours before a match is looked for.
   void NotifyNeighboursAboutTheNewBubbleAfterLerpingIntoPosition(SpawningState spawningState);
 
   void HitByBubble(Bubble* bubble, Engine::Vec2 flightDirection) {
@@ -148,6 +154,7 @@ class RackHexField : public Vexo::PoolSystem::ScenePoolItem, public Vexo::PoolSy
   bool Highlighted() const { return highlighted; }
 
  private:
+  RackHexField* NeighbourBeside(Direction occupied, Engine::Vec2 vector, Direction preferred) const;
   void RegroupNeighbours(int oldClusterID, int newClusterID);
   bool CountsForClusterSize() const;
   bool FitsCluster(int id) const;
@@ -155,7 +162,7 @@ class RackHexField : public Vexo::PoolSystem::ScenePoolItem, public Vexo::PoolSy
   void JoinOrSeparate(RackHexField& neighbour);
   void JoinEmptyNeighbours();
   void MoveToNewCluster();
-  void LeaveCluster(int resolutionStep);
+  void DetachFromNeighbours();
   void SplitCluster(int oldClusterID);
   void UpdateNeighboursAfterRemoval(int resolutionStep, bool findLooseNeighbours);
   void BecomeOwnCluster();
@@ -164,7 +171,10 @@ class RackHexField : public Vexo::PoolSystem::ScenePoolItem, public Vexo::PoolSy
   bool RemoveMatchedBubble(int resolutionStep);
   float SecondsUntilPop() const;
   void KeepProtectedBubble();
-  void MatchNewlyPlacedBubble(int resolutionStepNumber);
+  void QueueChecksOfGhostingNeighbours();
+  void InvalidateSearchesForLooseBubbles();
+  void RemoveDestroyedBubble(IBubble& destroyed, RackHexField& hitField);
+  void MatchNewlyPlacedBubble(int resolutionStep);
   void PopCluster(int resolutionStep);
   void ForgetHowBubbleArrived();
   void SendNotificationsAboutNewNeighbour(bool afterMatching, IBubble* cachedBubble);

@@ -1,5 +1,7 @@
 #include "game/gameplay/rack/rack_hopper_randomization_integration.h"
 
+#include <array>
+
 #include "engine/base/random.h"
 #include "game/gameplay/contracts/hex_math.h"
 #include "game/gameplay/contracts/i_launcher.h"
@@ -14,19 +16,21 @@ namespace {
 constexpr std::array sidesThatShotsCanHit{Direction::Right, Direction::DownRight, Direction::DownLeft,
                                           Direction::Left};
 constexpr int rowsToSearch = 3;  // from the lowest bubbles upwards
+constexpr int maxChangedBubbles = 3;
 }  // namespace
 
 void RackHopperRandomizationIntegration::CheckLowestRowsAgainstHopper() {
-  RecordAccessToLowestClusters();
-  const int count = std::min(hopper.AmountOfInitialChangableBubbles(), static_cast<int>(chosenTypes.size()));
-  for (int i = 0; i < count; ++i) ChooseColor(i);  // fills chosenTypes
+  FindWaysToLowestClusters();
+  const int count = std::min(hopper.AmountOfInitialChangableBubbles(), maxChangedBubbles);
+  std::array<BubbleType, maxChangedBubbles> newTypes{};
+  for (int i = 0; i < count; ++i) newTypes[static_cast<std::size_t>(i)] = ChooseType(i);
   // Changes the hopper's bubbles only now, because each choice depends on the old colours of earlier bubbles.
   for (int i = 0; i < count; ++i)
-    if (const BubbleType type = chosenTypes[static_cast<std::size_t>(i)]; type != BubbleType::None)
+    if (const BubbleType type = newTypes[static_cast<std::size_t>(i)]; type != BubbleType::None)
       hopper.SetInitalBubbleType(i, type);
 }
 
-void RackHopperRandomizationIntegration::RecordAccessToLowestClusters() {
+void RackHopperRandomizationIntegration::FindWaysToLowestClusters() {
   // Shots fly through the cluster of the empty fields below the bubbles. The last row always belongs to it.
   freelyAccesibleSpaceID = rack.Fields().back()->ClusterID();
   const ClusterInfo& clusters = rack.Clusters();
@@ -38,12 +42,12 @@ void RackHopperRandomizationIntegration::RecordAccessToLowestClusters() {
       const int clusterID = field.ClusterID();
       const bool canBeMatched = BubbleColorExtension::IsColor(clusters.GetClusterColor(clusterID)) &&
                                 clusters.GetClusterSize(clusterID) >= 2;
-      if (canBeMatched) RecordAccessToCluster(field);
+      if (canBeMatched) FindWayToCluster(field);
     }
 }
 
 /// Records whether a shot can hit the field's cluster directly or, if it can't, which cluster is in the way.
-void RackHopperRandomizationIntegration::RecordAccessToCluster(const RackHexField& field) {
+void RackHopperRandomizationIntegration::FindWayToCluster(const RackHexField& field) {
   const int clusterID = field.ClusterID();
   if (directlyAccessibleClusters.Contains(clusterID)) return;  // through another field of the cluster
   if (CanBeHitDirectly(field)) {
@@ -66,14 +70,14 @@ bool RackHopperRandomizationIntegration::CanBeHitDirectly(const RackHexField& fi
 /// noCluster if no neighbour can be removed first. Prefers a cluster that shots can hit directly.
 int RackHopperRandomizationIntegration::FindBlockingCluster(const RackHexField& field) const {
   const int clusterID = field.ClusterID();
-  int blocker = BlockerOf(clusterID);  // another field of the cluster may have found one already
+  int blocker = BlockerOf(clusterID);  // as found for another field of this cluster, or noCluster
   for (Direction direction : sidesThatShotsCanHit) {
     const RackHexField* fieldInTheWay = FieldInTheWay(field, direction);
     if (!fieldInTheWay || !CanBeRemovedFirst(fieldInTheWay->ClusterID(), clusterID)) continue;
-    const int neighbourID = fieldInTheWay->ClusterID();
-    const bool isAccessible = directlyAccessibleClusters.Contains(neighbourID);
-    const bool hasAccessibleBlocker = directlyAccessibleClusters.Contains(blocker);
-    if (isAccessible || !hasAccessibleBlocker) blocker = neighbourID;
+    const int candidate = fieldInTheWay->ClusterID();
+    const bool onlyBlockerCanBeHit =
+        directlyAccessibleClusters.Contains(blocker) && !directlyAccessibleClusters.Contains(candidate);
+    if (!onlyBlockerCanBeHit) blocker = candidate;
   }
   return blocker;
 }
@@ -101,43 +105,36 @@ const RackHexField* RackHopperRandomizationIntegration::FieldInTheWay(const Rack
   return neighbour;
 }
 
-void RackHopperRandomizationIntegration::ChooseColor(int bubbleIndex) {
-  const bool hasColor = BubbleTypeExtension::IsColoredOrRandom(hopper.GetInitalBubbleType(bubbleIndex));
-  if (!hasColor) return;
-  // If the bubble already matches a cluster, reserves this cluster: later bubbles get the colours of others.
-  const bool alreadyMatches = ReserveClusterOfSameColor(bubbleIndex);
+BubbleType RackHopperRandomizationIntegration::ChooseType(int bubbleIndex) {
+  const BubbleType oldType = hopper.GetInitalBubbleType(bubbleIndex);
+  if (!BubbleTypeExtension::IsColoredOrRandom(oldType)) return BubbleType::None;
+  int target = FindTargetOfSameColor(bubbleIndex);  // the cluster that the shot can match
   const bool levelSetsColor = !hopper.WasInitalBubbleRandom(bubbleIndex);
-  if (alreadyMatches || levelSetsColor) return;  // the bubble keeps its colour
-  if (!UseDirectlyAccessibleCluster(bubbleIndex)) UseIndirectlyAccessibleCluster(bubbleIndex);
+  if (target == ClusterInfo::noCluster && !levelSetsColor) target = ChooseTarget(bubbleIndex);
+  if (target == ClusterInfo::noCluster) return BubbleType::None;
+  // Later bubbles get other targets.
+  blockerOfCluster.Remove(target);
+  directlyAccessibleClusters.Remove(target);
+  return converter.Convert(oldType, rack.Clusters().GetClusterColor(target));
 }
 
-bool RackHopperRandomizationIntegration::ReserveClusterOfSameColor(int bubbleIndex) {
+int RackHopperRandomizationIntegration::FindTargetOfSameColor(int bubbleIndex) const {
   const BubbleColor color = converter.Convert(hopper.GetInitalBubbleType(bubbleIndex));
   for (auto [clusterID, blocker] : blockerOfCluster) {
     if (rack.Clusters().GetClusterColor(clusterID) != color) continue;
     const bool canBeReached =
         directlyAccessibleClusters.Contains(clusterID) || EarlierBubbleRemoves(blocker, bubbleIndex);
-    if (!canBeReached) continue;
-    UseColorOfCluster(clusterID, bubbleIndex);
-    return true;
+    if (canBeReached) return clusterID;
   }
-  return false;
+  return ClusterInfo::noCluster;
 }
 
-bool RackHopperRandomizationIntegration::UseDirectlyAccessibleCluster(int bubbleIndex) {
+int RackHopperRandomizationIntegration::ChooseTarget(int bubbleIndex) const {
   const int count = directlyAccessibleClusters.Count();
-  if (count == 0) return false;
-  UseColorOfCluster(directlyAccessibleClusters[Engine::Random::Gameplay().Int(0, count)], bubbleIndex);
-  return true;
-}
-
-bool RackHopperRandomizationIntegration::UseIndirectlyAccessibleCluster(int bubbleIndex) {
+  if (count > 0) return directlyAccessibleClusters[Engine::Random::Gameplay().Int(0, count)];
   for (auto [clusterID, blocker] : blockerOfCluster)
-    if (EarlierBubbleRemoves(blocker, bubbleIndex)) {
-      UseColorOfCluster(clusterID, bubbleIndex);
-      return true;
-    }
-  return false;
+    if (EarlierBubbleRemoves(blocker, bubbleIndex)) return clusterID;
+  return ClusterInfo::noCluster;
 }
 
 bool RackHopperRandomizationIntegration::EarlierBubbleRemoves(int clusterID, int bubbleIndex) const {
@@ -146,13 +143,6 @@ bool RackHopperRandomizationIntegration::EarlierBubbleRemoves(int clusterID, int
   for (int i = 0; i < bubbleIndex; ++i)
     if (converter.Convert(hopper.GetInitalBubbleType(i)) == color) return true;
   return false;
-}
-
-void RackHopperRandomizationIntegration::UseColorOfCluster(int clusterID, int bubbleIndex) {
-  chosenTypes[static_cast<std::size_t>(bubbleIndex)] =
-      converter.Convert(hopper.GetInitalBubbleType(bubbleIndex), rack.Clusters().GetClusterColor(clusterID));
-  blockerOfCluster.Remove(clusterID);
-  directlyAccessibleClusters.Remove(clusterID);
 }
 
 }  // namespace QIV::Gameplay

@@ -33,21 +33,21 @@ bool IsFinal(RackNode::State state) {
 bool IsDisconnectedState(RackNode::State state) {
   return state == RackNode::State::DissconnectedFromAnchor || state == RackNode::State::StillChecking;
 }
-/// Returns the result for a cluster that has grown together from two. The later result is valid. If both are
-/// from the same step, the cluster is disconnected as soon as one of them says so.
-ClusterResult MergeResults(const ClusterResult& a, const ClusterResult& b) {
+/// Returns the later result. If both are from the same step, `disconnected` wins.
+ClusterResult LaterResult(const ClusterResult& a, const ClusterResult& b) {
   if (a.resolutionStep != b.resolutionStep) return a.resolutionStep > b.resolutionStep ? a : b;
   const bool isDisconnected = IsDisconnectedState(a.state) || IsDisconnectedState(b.state);
   return {a.resolutionStep, isDisconnected ? RackNode::State::DissconnectedFromAnchor : a.state};
-}
-bool IsBeingMatched(const RackHexField& field, int matchedClusterID) {
-  return matchedClusterID != ClusterInfo::noCluster && field.ClusterID() == matchedClusterID;
 }
 bool HoldsSolidBubble(const RackHexField& field) {
   return field.CurrentBubbleType() != BubbleType::None &&
          field.CurrentBubbleStatus() != BubbleStatus::Ghosting;
 }
 }  // namespace
+
+bool RackNode::RackInfo::IsAboutToPop(const RackHexField& field) const {
+  return poppingClusterID != ClusterInfo::noCluster && field.ClusterID() == poppingClusterID;
+}
 
 RackNode::State RackNode::CheckClusterState(int clusterID) {
   ClusterResult result;
@@ -90,14 +90,21 @@ void RackNode::ClearStatics() {
 }
 
 void RackNode::CheckConnectionToAnchor(int resolutionStep, int matchedClusterID, int rowConnectedToTop) {
-  const bool staysOnRack = field.CurrentBubble() && !IsBeingMatched(field, matchedClusterID);
+  UpdateConnection({.resolutionStep = resolutionStep,
+                    .poppingClusterID = matchedClusterID,
+                    .rowConnectedToTop = rowConnectedToTop});
+}
+
+/// Finds out whether something still holds this field's bubble, unless this is known already.
+void RackNode::UpdateConnection(const RackInfo& rack) {
+  const bool staysOnRack = field.CurrentBubble() && !rack.IsAboutToPop(field);
   const bool isGhosting = field.CurrentBubbleStatus() == BubbleStatus::Ghosting;  // see-through
   if (!staysOnRack)
     lastState = State::Unknown;
   else if (isGhosting)  // ghosting bubbles can hold each other
-    CheckConnectionOfGhosts(resolutionStep, matchedClusterID, rowConnectedToTop);
-  else if (!HasResultOfStep(resolutionStep))
-    SearchForAnchor(resolutionStep, matchedClusterID, rowConnectedToTop);
+    CheckConnectionOfGhosts(rack);
+  else if (!HasResultOfStep(rack.resolutionStep))
+    SearchForAnchor(rack);
 }
 
 /// Whether this step has already checked the field, and its cluster hasn't got another result since then.
@@ -105,26 +112,25 @@ bool RackNode::HasResultOfStep(int resolutionStep) const {
   return lastResolutionStep == resolutionStep && lastState == CheckClusterState(field.ClusterID());
 }
 
-/// A bubble hangs from an anchor (a special bubble) or from the top of the rack. Searches for the closest
-/// anchor. If no bubbles lead there, searches for the next one. When no anchor is left, searches for the row
-/// `rowConnectedToTop`, whose bubbles all hang from the top.
-void RackNode::SearchForAnchor(int resolutionStep, int matchedClusterID, int rowConnectedToTop) {
-  CurrentSearch().visitedClusters.Clear();
-  const RackHexField* anchor = FindClosestAnchor();  // null when no anchor is left
-  lastState = FindPathToAnchor(resolutionStep, matchedClusterID, rowConnectedToTop, anchor);
-  const bool isConnected = lastState == State::ConnectedToAnchor;  // also if it hangs from the top
-  if (!isConnected && anchor)
-    SearchForNextAnchor(*anchor, resolutionStep, matchedClusterID, rowConnectedToTop);
-  else
-    StoreResult(isConnected, resolutionStep);
+/// Searches for an anchor (a special bubble) that holds this field's bubble, beginning with the closest one.
+/// If none does, the bubble can still hang from the top of the rack.
+void RackNode::SearchForAnchor(RackInfo rack) {
+  while (const RackHexField* anchor = FindClosestAnchor()) {
+    if (TryToReach(anchor, rack)) return StoreResult(/*isConnected=*/true, rack.resolutionStep);
+    ForgetSearch(rack.resolutionStep);
+    // FindClosestAnchor then returns the next anchor, or null if none is left.
+    RemoveAnchorFromAllConnectedNodes(anchor, rack.poppingClusterID);
+    // In a new step, the next search can visit the same fields again.
+    rack.resolutionStep = field.Rack()->AdvanceResolutionStep();
+  }
+  const bool hangsFromTop = TryToReach(/*anchor=*/nullptr, rack);
+  StoreResult(/*isConnected=*/hangsFromTop, rack.resolutionStep);
 }
 
-void RackNode::SearchForNextAnchor(const RackHexField& unreachableAnchor, int resolutionStep,
-                                   int matchedClusterID, int rowConnectedToTop) {
-  ForgetSearch(resolutionStep);
-  RemoveAnchorFromAllConnectedNodes(&unreachableAnchor, matchedClusterID);
-  const int newStep = field.Rack()->AdvanceResolutionStep();  // lets the next search visit the same fields
-  SearchForAnchor(newStep, matchedClusterID, rowConnectedToTop);
+/// Returns whether bubbles connect this field to `anchor` or, if that is null, to the top of the rack.
+bool RackNode::TryToReach(const RackHexField* anchor, const RackInfo& rack) {
+  CurrentSearch().visitedClusters.Clear();
+  return FindPathToAnchor(rack, anchor) == State::ConnectedToAnchor;
 }
 
 /// Stores the result of a finished search for this field and all clusters that the search has visited.
@@ -156,65 +162,62 @@ void RackNode::PassResultToDeadEnds(int resolutionStep) const {
 
 /// Checks a see-through ("ghosting") bubble and all those that it is linked to. Ghosting bubbles can hang
 /// from solid bubbles and from each other, but solid bubbles can't hang from them.
-void RackNode::CheckConnectionOfGhosts(int resolutionStep, int matchedClusterID, int rowConnectedToTop) {
-  const std::vector<RackNode*>& linkedGhosts = CollectLinkedGhosts(matchedClusterID);
+void RackNode::CheckConnectionOfGhosts(const RackInfo& rack) {
+  const std::vector<RackNode*>& linkedGhosts = CollectLinkedGhosts(rack);
   State result = State::DissconnectedFromAnchor;
   for (const RackNode* ghost : linkedGhosts) {
-    // Checks all ghosts, even if the first one is held, as this also updates the solid bubbles around them.
-    const bool isHeld = ghost->CheckWhatHoldsGhost(resolutionStep, matchedClusterID, rowConnectedToTop);
-    if (isHeld) result = State::ConnectedToAnchor;
+    const bool hangsFromTop = ghost->field.Row() == 0;
+    const bool hangsFromNeighbour = ghost->UpdateSolidNeighbours(rack);
+    if (hangsFromTop || hangsFromNeighbour) result = State::ConnectedToAnchor;  // one holds them all
   }
   for (RackNode* ghost : linkedGhosts)
-    ghost->SetClusterState(ghost->field.ClusterID(), resolutionStep, result);
+    ghost->SetClusterState(ghost->field.ClusterID(), rack.resolutionStep, result);
 }
 
-/// Returns this ghosting bubble and, neighbour by neighbour, all others that it is linked to. Leaves out the
-/// cluster `matchedClusterID`, which is about to pop. The list is valid until the next call.
-const std::vector<RackNode*>& RackNode::CollectLinkedGhosts(int matchedClusterID) {
+/// Returns this ghosting bubble and, neighbour by neighbour, all others that it is linked to. Leaves out
+/// bubbles that are about to pop. The list is valid until the next call.
+const std::vector<RackNode*>& RackNode::CollectLinkedGhosts(const RackInfo& rack) {
   std::vector<RackNode*>& ghosts = CurrentSearch().ghosts;
   ghosts.assign(1, this);
   for (std::size_t i = 0; i < ghosts.size(); ++i)  // the list grows during the loop
     for (Direction direction : HexOrientation::AllDirections) {
       RackHexField* neighbour = ghosts[i]->field.Neighbour(direction);
       const bool isGhost = neighbour && neighbour->CurrentBubbleStatus() == BubbleStatus::Ghosting;
-      if (!isGhost || IsBeingMatched(*neighbour, matchedClusterID)) continue;
+      if (!isGhost || rack.IsAboutToPop(*neighbour)) continue;
       const bool isListed = std::ranges::find(ghosts, &neighbour->Node()) != ghosts.end();
       if (!isListed) ghosts.push_back(&neighbour->Node());
     }
   return ghosts;
 }
 
-/// Checks the solid bubbles around this ghosting one. Their searches for the top end at the row
-/// `rowConnectedToTop`. Returns whether one of them, or the top of the rack itself, holds the ghosting
-/// bubble.
-bool RackNode::CheckWhatHoldsGhost(int resolutionStep, int matchedClusterID, int rowConnectedToTop) const {
-  bool isHeld = field.Row() == 0;  // by the top of the rack
+/// Finds out for each solid bubble around this ghosting one whether something holds it. Returns true if
+/// something holds at least one of them, as the ghosting bubble then hangs from it.
+bool RackNode::UpdateSolidNeighbours(const RackInfo& rack) const {
+  bool anyIsHeld = false;
   for (Direction direction : HexOrientation::AllDirections) {
     RackHexField* neighbour = field.Neighbour(direction);
     const bool isSolid =
         neighbour && neighbour->CurrentBubble() && neighbour->CurrentBubbleStatus() != BubbleStatus::Ghosting;
-    if (!isSolid || IsBeingMatched(*neighbour, matchedClusterID)) continue;
-    RackNode& node = neighbour->Node();
-    node.CheckConnectionToAnchor(resolutionStep, matchedClusterID, rowConnectedToTop);
-    const bool neighbourIsHeld = !node.IsDisconnected();  // the result of this check
-    if (neighbourIsHeld) isHeld = true;
+    if (!isSolid || rack.IsAboutToPop(*neighbour)) continue;
+    neighbour->Node().UpdateConnection(rack);
+    const bool isHeld = !neighbour->Node().IsDisconnected();
+    if (isHeld) anyIsHeld = true;
   }
-  return isHeld;
+  return anyIsHeld;
 }
 
-/// Searches for a way through solid bubbles to `anchor` or, if that is null, to `rowConnectedToTop`, whose
-/// bubbles are all connected to the top. Returns Abandonded if this field is a dead end.
-RackNode::State RackNode::FindPathToAnchor(int resolutionStep, int matchedClusterID, int rowConnectedToTop,
-                                           const RackHexField* anchor) {
-  if (IsBeingMatched(field, matchedClusterID)) return State::Abandonded;
-  lastResolutionStep = resolutionStep;
+/// Searches for a way through solid bubbles to `anchor` or, if that is null, to the top of the rack. Returns
+/// Abandonded if this field is a dead end.
+RackNode::State RackNode::FindPathToAnchor(const RackInfo& rack, const RackHexField* anchor) {
+  if (rack.IsAboutToPop(field)) return State::Abandonded;
+  lastResolutionStep = rack.resolutionStep;
   lastState = State::StillChecking;
-  if (const State known = CheckClusterState(field.ClusterID(), resolutionStep); IsFinal(known)) {
+  if (const State known = CheckClusterState(field.ClusterID(), rack.resolutionStep); IsFinal(known)) {
     lastState = known;
     return known;
   }
-  if (IsEndOfPath(rowConnectedToTop, anchor)) {
-    SetClusterState(field.ClusterID(), resolutionStep, State::ConnectedToAnchor);
+  if (IsEndOfPath(rack.rowConnectedToTop, anchor)) {
+    SetClusterState(field.ClusterID(), rack.resolutionStep, State::ConnectedToAnchor);
     return State::ConnectedToAnchor;
   }
   CurrentSearch().visitedClusters.Add(field.ClusterID());
@@ -225,11 +228,10 @@ RackNode::State RackNode::FindPathToAnchor(int resolutionStep, int matchedCluste
     // Tries the directions from `start` outwards: 0, -1, 1, -2, 2, -3. In odd rows the signs are reversed.
     const int clockwiseSteps = rowSign * GetSignFromEvenOrOdd(i) * ((i + 1) / 2);
     RackHexField* neighbour = field.Neighbour(HexOrientation::Turned(start, clockwiseSteps));
-    if (!neighbour || !HoldsSolidBubble(*neighbour) || IsBeingMatched(*neighbour, matchedClusterID)) continue;
-    const State result =
-        FindPathThrough(neighbour->Node(), resolutionStep, matchedClusterID, rowConnectedToTop, anchor);
+    if (!neighbour || !HoldsSolidBubble(*neighbour) || rack.IsAboutToPop(*neighbour)) continue;
+    const State result = FindPathThrough(neighbour->Node(), rack, anchor);
     if (!IsFinal(result)) continue;
-    SetClusterState(field.ClusterID(), resolutionStep, result);
+    SetClusterState(field.ClusterID(), rack.resolutionStep, result);
     return result;
   }
   lastState = State::Abandonded;
@@ -238,18 +240,17 @@ RackNode::State RackNode::FindPathToAnchor(int resolutionStep, int matchedCluste
 }
 
 /// Only searches from the neighbour if this step doesn't know its result yet.
-RackNode::State RackNode::FindPathThrough(RackNode& neighbour, int resolutionStep, int matchedClusterID,
-                                          int rowConnectedToTop, const RackHexField* anchor) {
+RackNode::State RackNode::FindPathThrough(RackNode& neighbour, const RackInfo& rack,
+                                          const RackHexField* anchor) {
   const int clusterID = neighbour.field.ClusterID();
-  if (const State known = CheckClusterState(clusterID, resolutionStep); IsFinal(known)) {
+  if (const State known = CheckClusterState(clusterID, rack.resolutionStep); IsFinal(known)) {
     neighbour.lastState = known;
     return known;
   }
   const bool wasVisited =
-      neighbour.lastResolutionStep == resolutionStep && neighbour.lastState != State::Unknown;
-  if (!wasVisited)
-    return neighbour.FindPathToAnchor(resolutionStep, matchedClusterID, rowConnectedToTop, anchor);
-  if (IsFinal(neighbour.lastState)) SetClusterState(clusterID, resolutionStep, neighbour.lastState);
+      neighbour.lastResolutionStep == rack.resolutionStep && neighbour.lastState != State::Unknown;
+  if (!wasVisited) return neighbour.FindPathToAnchor(rack, anchor);
+  if (IsFinal(neighbour.lastState)) SetClusterState(clusterID, rack.resolutionStep, neighbour.lastState);
   return neighbour.lastState;
 }
 
@@ -309,9 +310,10 @@ void RackNode::CollectClusterIDsOfDisconnectedBubbles(int resolutionStep) {
     RackHexField* neighbour = field.Neighbour(direction);
     if (!neighbour || !HoldsSolidBubble(*neighbour)) continue;
     RackNode& node = neighbour->Node();
+    // Resolution steps count up, so earlier searches have left lower numbers.
     const bool wasVisited = node.lastResolutionStep >= resolutionStep;
     if (wasVisited || !node.IsDisconnected()) continue;
-    node.lastResolutionStep = resolutionStep;  // so that this search doesn't visit the neighbour again
+    node.lastResolutionStep = resolutionStep;  // marks the neighbour as visited
     CurrentSearch().disconnectedClusters.Add(neighbour->ClusterID());
     node.CollectClusterIDsOfDisconnectedBubbles(resolutionStep);
   }
@@ -324,10 +326,13 @@ void RackNode::ClusterIDChanged(int oldClusterID) {
   // Results about a cluster of empty fields say nothing about bubbles.
   const bool hasOldResult = clusterResults.ContainsKey(oldClusterID) &&
                             !field.Rack()->Clusters().IsAnEmptyFieldCluster(oldClusterID);
-  if (hasResult && !hasOldResult) return;  // the new cluster's own result stays valid
   ClusterResult result{.resolutionStep = -1, .state = State::Unknown};  // if neither cluster has a result
-  if (hasOldResult) result = clusterResults[oldClusterID];
-  if (hasResult) result = MergeResults(clusterResults[clusterID], result);
+  if (hasResult && hasOldResult)
+    result = LaterResult(clusterResults[clusterID], clusterResults[oldClusterID]);
+  else if (hasOldResult)
+    result = clusterResults[oldClusterID];
+  else if (hasResult)
+    return;  // the new cluster keeps its own result
   SetClusterState(clusterID, result.resolutionStep, result.state);
 }
 

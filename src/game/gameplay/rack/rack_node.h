@@ -21,11 +21,8 @@ class RackNode {
 
   explicit RackNode(RackHexField& field) : field(field) {}
 
-  /// Finds out whether something still holds this field's bubble. IsDisconnected returns the result. Bubbles
-  /// hang from a special bubble (an anchor) or from the top of the rack, to which all bubbles of the row
-  /// `rowConnectedToTop` are connected. Those of the cluster `matchedClusterID` hold nothing, as they are
-  /// about to pop. When the rack changes, a new resolution step starts, and earlier results are no longer
-  /// valid.
+  /// Finds out whether an anchor (a special bubble) or the top of the rack still holds this field's bubble.
+  /// IsDisconnected returns the result. RackInfo explains the parameters.
   void CheckConnectionToAnchor(int resolutionStep, int matchedClusterID, int rowConnectedToTop);
   /// The result of the latest check of this field's cluster.
   bool IsDisconnected() const;
@@ -37,6 +34,15 @@ class RackNode {
   static void ClearStatics();
 
  private:
+  /// What a search must know about the rack.
+  struct RackInfo {
+    bool IsAboutToPop(const RackHexField& field) const;
+
+    int resolutionStep;     // grows with each change of the rack; results of earlier steps are outdated
+    int poppingClusterID;   // its bubbles hold nothing any more; noCluster if there is no match
+    int rowConnectedToTop;  // all its bubbles hang from the top, so a search for the top can end there
+  };
+
   /// The latest result for the cluster, or ConnectedToAnchor if there is none.
   static State CheckClusterState(int clusterID);
   /// The result of this step, or Unknown if there is none.
@@ -48,19 +54,17 @@ class RackNode {
   /// Stores the result of a search, both for the cluster and for this node.
   void SetClusterState(int clusterID, int resolutionStep, State state);
   bool HasResultOfStep(int resolutionStep) const;
-  void SearchForAnchor(int resolutionStep, int matchedClusterID, int rowConnectedToTop);
-  void SearchForNextAnchor(const RackHexField& unreachableAnchor, int resolutionStep, int matchedClusterID,
-                           int rowConnectedToTop);
+  void UpdateConnection(const RackInfo& rack);
+  void SearchForAnchor(RackInfo rack);
+  bool TryToReach(const RackHexField* anchor, const RackInfo& rack);
   void StoreResult(bool isConnected, int resolutionStep);
-  State FindPathToAnchor(int resolutionStep, int matchedClusterID, int rowConnectedToTop,
-                         const RackHexField* anchor);
-  State FindPathThrough(RackNode& neighbour, int resolutionStep, int matchedClusterID, int rowConnectedToTop,
-                        const RackHexField* anchor);
+  State FindPathToAnchor(const RackInfo& rack, const RackHexField* anchor);
+  State FindPathThrough(RackNode& neighbour, const RackInfo& rack, const RackHexField* anchor);
   bool IsEndOfPath(int rowConnectedToTop, const RackHexField* anchor) const;
   HexOrientation::Direction DirectionTowards(const RackHexField* anchor) const;
-  void CheckConnectionOfGhosts(int resolutionStep, int matchedClusterID, int rowConnectedToTop);
-  const std::vector<RackNode*>& CollectLinkedGhosts(int matchedClusterID);
-  bool CheckWhatHoldsGhost(int resolutionStep, int matchedClusterID, int rowConnectedToTop) const;
+  void CheckConnectionOfGhosts(const RackInfo& rack);
+  const std::vector<RackNode*>& CollectLinkedGhosts(const RackInfo& rack);
+  bool UpdateSolidNeighbours(const RackInfo& rack) const;
   static void ForgetSearch(int resolutionStep);
   void PassResultToDeadEnds(int resolutionStep) const;
   RackHexField* FindClosestAnchor() const;

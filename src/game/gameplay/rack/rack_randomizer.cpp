@@ -11,8 +11,10 @@ namespace QIV::Gameplay {
 using HexOrientation::Direction;
 
 namespace {
-/// Puts the field into one cluster with all neighbours that have the same colour or type.
-void JoinMatchingNeighbours(RackHexField& field) { field.CheckNeighbours(); }
+/// Puts a new field into the cluster of a neighbour that matches it, or into a new one.
+void AssignFirstCluster(RackHexField& field) {
+  field.CheckNeighbours(/*counter=*/nullptr, /*initialCheck=*/true);
+}
 }  // namespace
 
 int RackRandomizer::Initialize(RackData& newData, const BubbleColorTypeConverter& newConverter) {
@@ -87,7 +89,7 @@ void RackRandomizer::BuildRow(int row) {
     RackHexField& field = BuildField(column, row);
     BubbleData* bubbleData = data && row < data->Rows() ? data->Item(column, row) : nullptr;
     if (bubbleData) PlaceBubble(field, bubbleData);
-    field.CheckNeighbours(/*counter=*/nullptr, /*initialCheck=*/true);  // puts the field into a cluster
+    AssignFirstCluster(field);
   }
 }
 
@@ -137,7 +139,7 @@ void RackRandomizer::ResolveRandomBubble(RackHexField& field) {
   auto* coloredBubble = dynamic_cast<IColoredBubble*>(field.CurrentBubble());
   const BubbleType type = field.CurrentBubbleType();
   const bool needsColor = coloredBubble && BubbleTypeExtension::IsRandom(type);
-  if (!needsColor) return JoinMatchingNeighbours(field);
+  if (!needsColor) return field.JoinMatchingNeighbours();
   CountAdjacentTypes(field);
   UpdateColorWeights();
   const BubbleColor color = ChooseColor();
@@ -162,7 +164,7 @@ BubbleColor RackRandomizer::ChooseColor() {
 /// counts towards the limit for its new length, and no longer for its old one.
 void RackRandomizer::JoinChain(RackHexField& field, BubbleColor color) {
   const int oldLength = CountAdjacentBubbles(static_cast<int>(converter->Convert(color)));
-  JoinMatchingNeighbours(field);
+  field.JoinMatchingNeighbours();
   const int newLength = rack.Clusters().GetClusterSize(field.ClusterID());
   if (int* remaining = remainingChains.Find(oldLength)) ++*remaining;
   if (int* remaining = remainingChains.Find(newLength)) --*remaining;

@@ -124,10 +124,10 @@ void RackScroller::ScrollAtSpeed(float unitsPerSecond) {
 void RackScroller::FinishScrolling() {
   if (gameJustStarted) EndIntro();
   rack.OnRackFinishedScrolling().CallListeners();
-  // The input is paused so that the player doesn't shoot before running effects end. Without shots, there is
-  // no need to wait: the player can use the buttons immediately.
-  const bool isOutOfShots = !rack.ObjectiveComplete() && rack.LauncherIsEmpty();
-  if (isOutOfShots)
+  // The input is paused so that the player doesn't shoot before running effects end. After the last shot of a
+  // lost level, there is no need to wait: the player can use the buttons immediately.
+  const bool isLevelLost = !rack.ObjectiveComplete() && rack.LauncherIsEmpty();
+  if (isLevelLost)
     rack.ReleaseInput();
   else
     ReleaseInputWhenSettled();

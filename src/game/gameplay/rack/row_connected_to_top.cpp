@@ -73,6 +73,8 @@ void RowConnectedToTop::RememberRowToRestore() {
   rackHasChanged = false;
 }
 
+/// The rack calls this twice at the end of a turn: before it checks the see-through ("ghosting") bubbles, and
+/// after that, because the checks move the row again.
 void RowConnectedToTop::UndoTemporaryMove() {
   const bool hasRowToRestore = turnOfRowToRestore == rack.CurrentTurn();
   if (!hasRowToRestore) return;
@@ -80,9 +82,7 @@ void RowConnectedToTop::UndoTemporaryMove() {
     ChooseFrom(rowToRestore, rack.MatchedClusterID());
   else
     row = rowToRestore;
-  // At the end of the turn, the rack also checks the ghosting bubbles. This moves the row again, and the rack
-  // calls this function a second time.
-  RememberRowToRestore();
+  RememberRowToRestore();  // for the second call
 }
 
 }  // namespace QIV::Gameplay

@@ -53,12 +53,12 @@ void GameplayUI::Describe(Engine::Description<GameplayUI>& d) {
 void GameplayUI::Show(IGameService& game, IRackEvents& rack) {
   gameService = &game;
   rackEvents = &rack;
-  ForgetFlightsToCounter();
+  ResetFlightCounts();
   DrawScore(0);
-  AddListenersOnce();
+  InitializeOnce();
   // Hides the charge bar and the swap button until RackFinishedScrolling is called.
   animator->Set(AnimatorRackScrollingDoneBool, false);
-  ListenToObjective(&ObjectiveEvent());
+  ListenToProgress();
   currentObjectiveValueToBeDisplayed = 0;
   DrawObjective();
   Show();  // opens the screen, as for any UIContainer
@@ -70,13 +70,21 @@ void GameplayUI::ShowObjectiveOf(const RackData& rack) {
   scoreImage->SetSprite(gameModeConfiguration->PictureOf(mode, &rack));
 }
 
-/// All levels share this HUD, so only the first level adds the listeners.
-void GameplayUI::AddListenersOnce() {
+/// All levels share this HUD, so only the first level initializes it.
+void GameplayUI::InitializeOnce() {
   if (currentGameplayUIState != GameplayUIState::Uninitialized) return;
-  IGameplayService& level = *gameService->Gameplay();
-  // Get calls the listener immediately, and then after each change.
-  level.ObjectiveTracker().CurrentValue().Get(this, Listen<&GameplayUI::CurrentObjectiveValueChanged>(this));
-  level.ObjectiveTracker().TargetValue().Get(this, Listen<&GameplayUI::TargetValueChanged>(this));
+  AddListeners(*gameService->Gameplay());
+  // When the player makes progress, an effect flies to the counter. One pool has the movements, the others
+  // the effects.
+  objectiveLerperPool->Initialize();
+  for (const auto& [mode, effects] : objectiveLerperParticlePools) effects->Initialize();
+}
+
+void GameplayUI::AddListeners(IGameplayService& level) {
+  // Subscribe calls the listener immediately, and then after each change.
+  level.ObjectiveTracker().CurrentValue().Subscribe(this,
+                                                    Listen<&GameplayUI::CurrentObjectiveValueChanged>(this));
+  level.ObjectiveTracker().TargetValue().Subscribe(this, Listen<&GameplayUI::TargetValueChanged>(this));
   level.OnLevelEnded().RegisterListener(Listen<&GameplayUI::LevelEnded>(this));
   if (IScore* levelScore = level.Score())
     levelScore->OnScoreUpdated().RegisterListener(Listen<&GameplayUI::DrawScore>(this));
@@ -88,8 +96,6 @@ void GameplayUI::AddListenersOnce() {
   // A click calls the listeners of onSwappingButtonClicked.
   swappingButton->OnClick.Add(onSwappingButtonClicked.CachedAction_CallListeners());
   rackEvents->OnInitialized().RegisterListener(Listen<&GameplayUI::RackIsInitialized>(this));
-  objectiveLerperPool->Initialize();
-  for (const auto& [mode, pool] : objectiveLerperParticlePools) pool->Initialize();
 }
 
 void GameplayUI::Restart() {
@@ -141,11 +147,15 @@ EventList<Engine::SceneObject*>& GameplayUI::ObjectiveEvent() const {
   return rackEvents->OnTopRowSpotCleared();
 }
 
-void GameplayUI::ListenToObjective(EventList<Engine::SceneObject*>* event) {
-  const auto listener = Listen<&GameplayUI::ObjectiveItemTaken>(this);
-  if (objectiveEvent) objectiveEvent->DeregisterListener(listener);
-  objectiveEvent = event;
-  if (event) event->RegisterListener(listener);
+void GameplayUI::ListenToProgress() {
+  StopListeningToProgress();  // of the previous level
+  objectiveEvent = &ObjectiveEvent();
+  objectiveEvent->RegisterListener(Listen<&GameplayUI::ObjectiveItemTaken>(this));
+}
+
+void GameplayUI::StopListeningToProgress() {
+  if (objectiveEvent) objectiveEvent->DeregisterListener(Listen<&GameplayUI::ObjectiveItemTaken>(this));
+  objectiveEvent = nullptr;
 }
 
 void GameplayUI::ObjectiveItemTaken(Engine::SceneObject* where) {
@@ -177,26 +187,26 @@ Engine::Routine GameplayUI::FlyToCounter(Engine::Vec3 from, GameMode mode, Bubbl
   StartFlight(effect);
 }
 
-/// Moves the effect to the counter. The `flight` could move a whole swarm, but here it only moves this
-/// effect.
+/// Moves the effect to the counter.
 void GameplayUI::StartFlight(Vexo::PoolSystem::ScenePoolItem& effect) {
-  auto& flight = objectiveLerperPool->Spawn(effect.GetTransform().Position());
-  flight.SwitchSettings(objectiveLerperSettings);
-  flight.OnTransformReachedTarget.RegisterListener(Listen<&GameplayUI::FlightArrived>(this));
-  flight.Activate();
+  // A SwarmLerperAnimation can move a whole swarm of objects, but here it only moves the effect.
+  Vexo::SwarmLerperAnimation& movement = objectiveLerperPool->Spawn(effect.GetTransform().Position());
+  movement.SwitchSettings(objectiveLerperSettings);
+  movement.OnTransformReachedTarget.RegisterListener(Listen<&GameplayUI::FlightArrived>(this));
+  movement.Activate();
   // FlightArrived gets the two references, and returns both objects to their pools.
-  flight.AddToSwarmAndLerp(&effect.Object(), /*reference1=*/&effect, /*reference2=*/&flight);
+  movement.AddToSwarmAndLerp(&effect.Object(), /*reference1=*/&effect, /*reference2=*/&movement);
   // ObjectiveItemTaken has counted this flight as waiting. Now it is under way.
   --lerpersWaitingForTransition;
   ++lerpersInTransition;
 }
 
 void GameplayUI::FlightArrived(Engine::SceneObject*, Engine::Tracked* pooledEffect,
-                               Engine::Tracked* pooledFlight) {
-  if (auto* item = dynamic_cast<Vexo::PoolSystem::ScenePoolItem*>(pooledEffect)) item->Despawn();
-  if (auto* flight = dynamic_cast<Vexo::SwarmLerperAnimation*>(pooledFlight)) {
-    flight->OnTransformReachedTarget.DeregisterListener(Listen<&GameplayUI::FlightArrived>(this));
-    flight->Despawn();
+                               Engine::Tracked* pooledMovement) {
+  if (auto* effect = dynamic_cast<Vexo::PoolSystem::ScenePoolItem*>(pooledEffect)) effect->Despawn();
+  if (auto* movement = dynamic_cast<Vexo::SwarmLerperAnimation*>(pooledMovement)) {
+    movement->OnTransformReachedTarget.DeregisterListener(Listen<&GameplayUI::FlightArrived>(this));
+    movement->Despawn();
   }
   --lerpersInTransition;
   const IGameObjectiveTrackerReadOnly& goal = gameService->Gameplay()->ObjectiveTracker();
@@ -216,19 +226,19 @@ void GameplayUI::FlightArrived(Engine::SceneObject*, Engine::Tracked* pooledEffe
 /// started.
 void GameplayUI::EndFlights() {
   StopRoutines();  // of flights that haven't started
-  SwarmLerperAnimationPool& flights = *objectiveLerperPool;
+  SwarmLerperAnimationPool& movements = *objectiveLerperPool;
   constexpr bool callFlightArrived = true;
-  // Begins with the last flight, as each one leaves this list when FlightArrived is called.
-  for (int i = flights.ActiveItemCount() - 1; i >= 0; --i)
-    flights.GetActiveItemByIndex(i).Deactivate(callFlightArrived);
-  flights.DespawnAll();
+  // Begins with the last one, as each movement leaves this list when FlightArrived is called.
+  for (int i = movements.ActiveItemCount() - 1; i >= 0; --i)
+    movements.GetActiveItemByIndex(i).Deactivate(callFlightArrived);
+  movements.DespawnAll();
   for (const auto& [mode, effects] : objectiveLerperParticlePools) effects->DespawnAll();
-  ForgetFlightsToCounter();
+  ResetFlightCounts();
 }
 
 void GameplayUI::Closed() {
   EndFlights();
-  ListenToObjective(nullptr);
+  StopListeningToProgress();
   currentGameplayUIState = GameplayUIState::Closed;
   UIContainer::Closed();
 }

@@ -70,11 +70,13 @@ class GameplayUI : public QIV::UI::UIContainer, public IGameplayUI {
   void Closed() override;
 
  private:
-  void AddListenersOnce();
+  void InitializeOnce();
+  void AddListeners(IGameplayService& level);
   /// The rack's event for progress towards this level's objective.
   EventList<Engine::SceneObject*>& ObjectiveEvent() const;
-  /// Stops listening to the event of the previous level. `event` may be null.
-  void ListenToObjective(EventList<Engine::SceneObject*>* event);
+  /// Lets ObjectiveItemTaken be called when the player gets closer to the level's objective.
+  void ListenToProgress();
+  void StopListeningToProgress();
   void CurrentObjectiveValueChanged(int value);
   void TargetValueChanged(int) { DrawObjective(); }
   void DrawObjective();
@@ -89,9 +91,10 @@ class GameplayUI : public QIV::UI::UIContainer, public IGameplayUI {
   Engine::Routine FlyToCounter(Engine::Vec3 from, GameMode mode, BubbleType type);
   void StartFlight(Vexo::PoolSystem::ScenePoolItem& effect);
   void FlightArrived(Engine::SceneObject* effect, Engine::Tracked* pooledEffect,
-                     Engine::Tracked* pooledFlight);
+                     Engine::Tracked* pooledMovement);
   void EndFlights();
-  void ForgetFlightsToCounter() { lerpersInTransition = lerpersWaitingForTransition = 0; }
+  /// To be called when no effect flies to the counter.
+  void ResetFlightCounts() { lerpersInTransition = lerpersWaitingForTransition = 0; }
   void WantCheats(CheatMenu menu);
 
   // ---- set up by content

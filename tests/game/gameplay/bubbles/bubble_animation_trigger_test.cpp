@@ -63,7 +63,7 @@ TEST(BubbleAnimationTrigger, RepeatsTheClipOfAStateOnlyUntilTheStateChanges) {
   const struct {
     AnimationRequest request;
     const char* clip;
-  } states[] = {{{.event = BubbleEvent::OnGhostMaterializes, .atStart = true}, "stand"},
+  } states[] = {{{.event = BubbleEvent::OnGhostMaterializes, .skipTransition = true}, "stand"},
                 {{.event = BubbleEvent::OnGhostDematerializes}, "float"},
                 {{.event = BubbleEvent::OnGhostMaterializes}, "stand"}};
   for (const auto& state : states) {

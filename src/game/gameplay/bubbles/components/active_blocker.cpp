@@ -45,7 +45,7 @@ void BubbleComponentActiveBlocker::ChangeActiveStatus(bool newActive, bool onIni
   if (hasColor) ShowInColor(coloredBubble->Color());
   OnNeedsAnimation.CallListeners({.event = active ? BubbleEvent::OnDynamicBlockerChangedStateToBlocker
                                                   : BubbleEvent::OnDynamicBlockerChangedStateToColored,
-                                  .atStart = onInit});
+                                  .skipTransition = onInit});
 }
 
 void BubbleComponentActiveBlocker::ShowInColor(BubbleColor newColor) {

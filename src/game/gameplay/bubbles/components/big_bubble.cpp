@@ -18,25 +18,25 @@ template <class T>
 void BubbleComponentBiggerThan1Bubble<T>::Created() {
   using Self = BubbleComponentBiggerThan1Bubble;
   BubbleComponent<T>::Created();
-  this->bubble->OnClear().RegisterListener(Listen<&Self::ClearLists>(this));
+  this->bubble->OnClear().RegisterListener(Listen<&Self::ForgetFields>(this));
   this->bubble->OnAboutToBeDestroyed().RegisterListener(Listen<&Self::AboutToBeDestroyed>(this));
   this->bubble->OnMatched().RegisterListener(Listen<&Self::PlayPopSound>(this));
 }
 
-/// Called for each use of the bubble. The lists stay empty until the bubble is placed on the rack: see
-/// FillNeighboursWithProxies.
+/// Called for each use of the bubble, before it covers any fields of the rack. Later, a proxy stands for the
+/// bubble in each field that it covers around its centre.
 template <class T>
 void BubbleComponentBiggerThan1Bubble<T>::Initialize() {
   using Self = BubbleComponentBiggerThan1Bubble;
   const int order = this->GetEventOrder();
   this->bubble->OnPreparingForMatching().RegisterListener(Listen<&Self::AboutToBeMatched>(this), order);
   this->bubble->OnDropped().RegisterListener(Listen<&Self::DestroyProxies>(this), order);
-  ReserveLists();
-  ClearLists();
+  ReserveFieldLists();
+  ForgetFields();  // of the last use
 }
 
 template <class T>
-void BubbleComponentBiggerThan1Bubble<T>::ReserveLists() {
+void BubbleComponentBiggerThan1Bubble<T>::ReserveFieldLists() {
   const auto coveredFields = static_cast<std::size_t>(AmountOfFieldsToBeCoveredAccordingToData());
   fieldsOfTheProxies.reserve(coveredFields);
   proxies.reserve(coveredFields);
@@ -44,7 +44,7 @@ void BubbleComponentBiggerThan1Bubble<T>::ReserveLists() {
 }
 
 template <class T>
-void BubbleComponentBiggerThan1Bubble<T>::ClearLists() {
+void BubbleComponentBiggerThan1Bubble<T>::ForgetFields() {
   fieldsOfTheProxies.clear();
   proxies.clear();
   surroundingHexFields.clear();
@@ -75,17 +75,23 @@ void BubbleComponentBiggerThan1Bubble<T>::AboutToBeMatched(const PendingMatch& m
                                           /*frameDelay=*/0, /*inLatePhase=*/true);
 }
 
+/// Frees all fields that the matched bubble covers.
 template <class T>
 void BubbleComponentBiggerThan1Bubble<T>::LeaveTheRack() {
-  DestroyProxies();
+  DestroyProxies();  // frees the fields around the centre
   RackHexField* center = centerWhenMatched;
   centerWhenMatched = nullptr;
-  // The match may have reached only a proxy, which stands for the bubble in another field that it covers.
-  // Then the bubble itself still has to leave the field in its centre.
-  const bool isStillInField = center && center->CurrentBubble() == this->bubble.Get();
-  if (!isStillInField) return;
-  center->Rack()->AdvanceResolutionStep();  // older results of connection checks no longer apply
-  center->TakeCurrentBubbleOut(/*checkNeighbourConnectionToAnchor=*/true);
+  if (center) LeaveCenter(*center);
+}
+
+/// Usually, the match has already taken the bubble out of its centre. But if only the edge of the bubble was
+/// matched, the bubble is still there.
+template <class T>
+void BubbleComponentBiggerThan1Bubble<T>::LeaveCenter(RackHexField& center) {
+  const bool isStillThere = center.CurrentBubble() == this->bubble.Get();
+  if (!isStillThere) return;
+  center.Rack()->AdvanceResolutionStep();  // outdates what the rack knows about loose bubbles
+  center.TakeCurrentBubbleOut(/*checkNeighbourConnectionToAnchor=*/true);
 }
 
 template <class T>
@@ -99,18 +105,19 @@ void BubbleComponentBiggerThan1Bubble<T>::AboutToBeDestroyed(RackHexField*) {
   DestroyProxies();
 }
 
-/// A big bubble covers several fields. In all but the one in its centre, a proxy stands for it. Returns such
-/// a proxy to its pool, and puts the empty field into one cluster with the empty fields around it.
+/// Takes a proxy off the rack, which may let bubbles around it drop.
+static void TakeProxyOut(RackHexField& field) {
+  field.Rack()->FieldNeedsCheckupAfterDropping(field);  // after the drops, the rack updates the clusters
+  field.TakeCurrentBubbleOutAndTreatAsDestruction()->Despawn();
+}
+
+/// A big bubble covers several fields. In all but the one in its centre, a proxy stands for it. Removes such
+/// a proxy.
 static void RemoveProxy(IBubble& proxy, RackHexField& field) {
-  const bool wasTakenOutByMatch = !field.CurrentBubble();
-  if (wasTakenOutByMatch) {
-    field.CheckNeighbours();  // updates the cluster
-    proxy.Despawn();
-  } else {
-    // Without the proxy, bubbles around it may drop. So the rack updates the cluster after that.
-    field.Rack()->FieldNeedsCheckupAfterDropping(field);
-    field.TakeCurrentBubbleOutAndTreatAsDestruction()->Despawn();
-  }
+  const bool isStillInField = field.CurrentBubble();
+  if (isStillInField) return TakeProxyOut(field);
+  field.CheckNeighbours();  // a match has emptied the field, so this updates the clusters
+  proxy.Despawn();
 }
 
 /// Frees the fields that the bubble covers around its centre. In each of them, a proxy stands for the bubble.

@@ -26,12 +26,13 @@ class BubbleComponentBiggerThan1Bubble : public BubbleComponent<T>, public IBubb
   std::vector<RackHexField*> surroundingHexFields;  // directly around the bubble; may contain nulls
 
  private:
-  void ReserveLists();
+  void ReserveFieldLists();
   void AboutToBeMatched(const PendingMatch& match);
   void LeaveTheRack();
+  void LeaveCenter(RackHexField& center);
   void PlayPopSound(IBubble*);
   void AboutToBeDestroyed(RackHexField*);
-  void ClearLists();
+  void ForgetFields();
 
   RackHexField* centerWhenMatched = nullptr;  // null unless a matched bubble is about to leave the rack
   std::vector<RackHexField*> fieldsOfTheProxies;

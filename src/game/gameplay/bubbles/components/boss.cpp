@@ -59,19 +59,25 @@ void BubbleComponentBoss::NewNeighbourWithMatchingColorWasAdded(RackHexField* ne
   OnNeedsAnimation.CallListeners({BubbleEvent::OnHitByBubble});
 }
 
-/// Called when a hit hasn't defeated the boss. He changes his colour at most once in a turn.
+/// Called for each hit that can't defeat the boss, such as an explosion or a bubble of another colour. He
+/// changes his colour, and shows that he is hurt.
 void BubbleComponentBoss::ChangeBubbleColor() {
-  if (!IsUndefeated()) return;  // a defeated boss keeps his colour
+  if (!IsUndefeated()) return;  // an earlier hit has defeated him
   const int turn = gameplayService->CurrentTurn();
-  if (lastTurnColorChanged == turn) return;
+  const bool hasReactedThisTurn = lastTurnColorChanged == turn;
+  if (hasReactedThisTurn) return;  // one shot can hit him several times, but he reacts only once
   lastTurnColorChanged = turn;
   PlaySound(AudioActionNames::BossColorChangedSound);
-  // He takes the colour of the next coloured bubble in the launcher.
+  TakeColorOfNextShot();
+  PlayHit();
+  OnNeedsAnimation.CallListeners({BubbleEvent::OnHurtBossBee});
+}
+
+/// Gives the boss the colour of the next coloured bubble in the launcher, if there is one.
+void BubbleComponentBoss::TakeColorOfNextShot() {
   const ILauncher* launcher = gameplayService->Launcher();
   const BubbleColor next = launcher ? launcher->ColorOfNextShot() : BubbleColor::None;
   if (next != BubbleColor::None) colorFaker->ChangeColor(next);
-  PlayHit();
-  OnNeedsAnimation.CallListeners({BubbleEvent::OnHurtBossBee});
 }
 
 void BubbleComponentBoss::PlayHit() const {
@@ -104,10 +110,8 @@ void BubbleComponentBoss::Burst(RackHexField& field) {
   DestroyMatchingNeighbour();
   const Engine::Vec3 position = bubble->BubbleObject().GetTransform().Position();
   const bool isDestroyed = field.DestroyBubble(/*triggerMatchedParticles=*/true);
-  if (isDestroyed)
-    gameplayService->BubblePool().GetMatchingPFX(*bubble, position);  // also shows the effect
-  else
-    BecomeUndefeated();
+  if (!isDestroyed) return BecomeUndefeated();                      // another component has protected him
+  gameplayService->BubblePool().GetMatchingPFX(*bubble, position);  // also shows the effect
 }
 
 void BubbleComponentBoss::DestroyMatchingNeighbour() {

@@ -33,6 +33,7 @@ class BubbleComponentBoss : public BubbleComponent<BubbleComponentBossData> {
   void NewNeighbourWithMatchingColorWasAdded(RackHexField* neighbour);
   void NewNeighbourWithNonMatchingColorWasAdded(RackHexField*) { ChangeBubbleColor(); }
   void ChangeBubbleColor();
+  void TakeColorOfNextShot();
   void PlayHit() const;
   void ResolveBubbleComponents(RackHexField* field);
   void StartLastAnimation();

@@ -96,18 +96,22 @@ void BubbleComponentChargeDrainer::Drain() {
 
 /// Lets an effect fly from `start` to this bubble. The turn waits until it arrives.
 void BubbleComponentChargeDrainer::StartFlyingEffect(Engine::Vec3 start) {
-  BubbleTemplatesPool& pool = gameplayService->BubblePool();
-  flyingEffect = pool.GetSpecialPFX(lerpingFromChargbarPFX, start);
+  flyingEffect = gameplayService->BubblePool().GetSpecialPFX(lerpingFromChargbarPFX, start);
   if (!flyingEffect) return;  // nothing to wait for
-  // A swarm can move many objects. This one only moves the effect, and its own position doesn't matter.
-  effectMover = &pool.SwarmLerperPool()->Spawn(GetTransform().Position());
+  SpawnEffectMover();
+  currentState = States::Draining;
+  // LerperReachedTarget would get the two references, but needs none.
+  effectMover->AddToSwarmAndLerp(&flyingEffect->Object(), /*reference1=*/nullptr, /*reference2=*/nullptr,
+                                 /*target=*/&Object());
+}
+
+/// A mover flies objects to their target. It calls LerperReachedTarget when they have arrived.
+void BubbleComponentChargeDrainer::SpawnEffectMover() {
+  effectMover = &gameplayService->BubblePool().SwarmLerperPool()->Spawn(GetTransform().Position());
   effectMover->SwitchSettings(lerperSettings);
   effectMover->OnTransformReachedTarget.RegisterListener(
       Listen<&BubbleComponentChargeDrainer::LerperReachedTarget>(this));
   effectMover->Activate();
-  currentState = States::Draining;
-  effectMover->AddToSwarmAndLerp(&flyingEffect->Object(), /*reference1=*/nullptr, /*reference2=*/nullptr,
-                                 /*target=*/&Object());
 }
 
 /// Called when the drain effect has reached this bubble, or when the bubble leaves the rack before that.

@@ -37,6 +37,7 @@ class BubbleComponentChargeDrainer : public BubbleComponent<BubbleComponentCharg
   void Drain();
   void AllowDestructionOfBubble();
   void StartFlyingEffect(Engine::Vec3 start);
+  void SpawnEffectMover();
   void LerperReachedTarget(Engine::SceneObject*, Engine::Tracked*, Engine::Tracked*) { EndFlight(); }
   void EndFlight();
 

@@ -79,20 +79,21 @@ void BubbleComponentColorCopy::ShowUncolored() {
   shownColor = uncolored;
 }
 
+/// If several bubbles on the rack take a colour in the same turn, they change one after another. If a second
+/// colour comes while this bubble still waits to change, it takes that colour immediately.
 void BubbleComponentColorCopy::ChangeColor(BubbleColor to) {
   if (to == uncolored) return RemoveColor();
   if (!IsUncolored()) return;  // the bubble keeps its colour
-  const bool isAnotherColorWaiting = currentState == States::WaitingForColorTransition;
+  const bool isAlreadyWaiting = currentState == States::WaitingForColorTransition;
   if (RackHexField* field = bubble->ParentHexField())
     KeepTurnWaitingUntil(*field, [this] { return WaitForColorTransition(); });
-  if (isAnotherColorWaiting)
-    StartTransition(to);  // instead of that colour; the bubble has waited long enough
+  if (isAlreadyWaiting)
+    StartTransition(to);
   else
     StartTransitionAfterOthers(to);
 }
 
-/// If several bubbles on the rack take a colour in the same turn, each begins a little later than the one
-/// before.
+/// Each bubble that takes a colour in this turn begins a little later than the one before.
 void BubbleComponentColorCopy::StartTransitionAfterOthers(BubbleColor to) {
   const int earlierTransitions = TransitionsThisTurn();
   ++TransitionsThisTurn();
@@ -121,8 +122,8 @@ void BubbleComponentColorCopy::ShowColored(BubbleColor color) {
   shownColor = color;
   BubbleGraphics* coloredGraphics = colorSwitcher.Get();
   BubbleGraphics* uncoloredGraphics = colorSwitcherForUncolored.Get();
-  if (!coloredGraphics) return;  // the clip shows the colour
-  durationForColorSwitcher.Start();
+  if (!coloredGraphics) return;      // the clip shows the colour
+  durationForColorSwitcher.Start();  // the turn waits until this timer ends
   coloredGraphics->Show(color);
   if (uncoloredGraphics) uncoloredGraphics->Hide();
 }

@@ -53,7 +53,7 @@ void BubbleComponentEthereal::ChangeFadeStatus(bool newTransparent, bool onInit)
   if (hasColor) ExecuteVisualChange(transparent);
   const BubbleEvent change =
       transparent ? BubbleEvent::OnGhostDematerializes : BubbleEvent::OnGhostMaterializes;
-  OnNeedsAnimation.CallListeners({.event = change, .atStart = onInit});  // a new bubble skips the transition
+  OnNeedsAnimation.CallListeners({.event = change, .skipTransition = onInit});
 }
 
 /// Swaps the graphics of the solid bubble and those of the see-through one.

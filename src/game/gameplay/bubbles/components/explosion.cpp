@@ -91,16 +91,16 @@ void BubbleComponentExplosionBase::StartCooking(RackHexField* field) {
   KeepTurnWaitingUntil(*field, [this] { return IsDoneCooking(); });
 }
 
-/// Called by the rack in each frame while the turn waits. Explodes when the cooking time has ended. Returns
-/// true from the next frame on.
+/// Called by the rack in each frame after StartCooking, until it returns true. Despite its name, also lets
+/// the bubble explode when the cooking time has ended.
 bool BubbleComponentExplosionBase::IsDoneCooking() {
-  const bool hasExploded = currentState != States::Cooking;  // in an earlier frame
-  if (!hasExploded && cookingTimeOnRack.JustEnded()) {
+  if (currentState != States::Cooking) return true;  // the explosion in an earlier frame has ended this state
+  if (cookingTimeOnRack.JustEnded()) {
     currentState = States::Exploding;
     Explode();
     currentState = States::Idle;
   }
-  return hasExploded;
+  return false;
 }
 
 BubbleComponentFireBallExplosion::Effects BubbleComponentFireBall::Effects() const {

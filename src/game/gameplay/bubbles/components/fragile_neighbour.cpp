@@ -20,7 +20,8 @@ void BubbleComponentFragileNeighbour::Describe(Engine::Description<BubbleCompone
 void BubbleComponentFragileNeighbour::Created() {
   using Self = BubbleComponentFragileNeighbour;
   BubbleComponent::Created();
-  // These components of the same bubble react to a hit first. Some save the bubble from breaking.
+  // A hit can break this bubble. But these components of the same bubble react to the hit first, and then
+  // call SuicideDelayEnded. They may also save the bubble from breaking.
   for (const auto& component : suicideDelayingComponents)
     component->OnSuicideDelayNoLongerNeeded().RegisterListener(Listen<&Self::SuicideDelayEnded>(this));
   bubble->OnNotificationAfterBubbleWasPlacedInNeighbourHood().RegisterListener(
@@ -50,12 +51,20 @@ void BubbleComponentFragileNeighbour::NeighbourPlaced(RackHexField* ownField, Ra
   if (!newcomerField || !IsDamagedBy(*newcomerField)) return;
   const bool othersReactFirst = !suicideDelayingComponents.empty();
   if (othersReactFirst)
-    currentState = States::SuicideDelayed;  // DamageAnimationFinished takes the damage later
+    currentState = States::SuicideDelayed;  // UpdateDamage takes the damage when they have finished
   else
     TakeDamage();
-  if (turnWaits) return;  // for an earlier hit
+  KeepTurnWaitingForDamage(*ownField);
+}
+
+/// The turn waits until the bubble has taken the damage and shown it.
+void BubbleComponentFragileNeighbour::KeepTurnWaitingForDamage(RackHexField& ownField) {
+  if (turnWaits) return;  // it already waits for an earlier hit
   turnWaits = true;
-  KeepTurnWaitingUntil(*ownField, [this] { return DamageAnimationFinished(); });
+  KeepTurnWaitingUntil(ownField, [this] {
+    UpdateDamage();
+    return DamageAnimationFinished();
+  });
 }
 
 /// A shot damages only the first bad bubble that it touches. After that, this bad bubble marks the shot, so
@@ -107,11 +116,10 @@ void BubbleComponentFragileNeighbour::StartBreaking() {
   OnNeedsAnimation.CallListeners({BubbleEvent::OnDestroy});
 }
 
-/// Called by the rack in each frame after a hit. The turn waits until this function returns true.
+/// Whether the turn can go on after a hit.
 bool BubbleComponentFragileNeighbour::DamageAnimationFinished() {
-  if (MustDamageWait()) return false;
-  UpdateDamage();
-  turnWaits = animationDelay.Running() || destructionDelay.Running();
+  const bool isDamageDelayed = currentState == States::SuicideDelayed;
+  turnWaits = isDamageDelayed || animationDelay.Running() || destructionDelay.Running();
   return !turnWaits;
 }
 
@@ -123,8 +131,10 @@ bool BubbleComponentFragileNeighbour::MustDamageWait() const {
                              [](const auto& component) { return component->IsDelayingSuicide(); });
 }
 
-/// Takes delayed damage, and destroys a broken bubble when its time has come.
+/// Called in each frame after a hit. Takes damage that was delayed, and destroys a broken bubble when its
+/// time has come.
 void BubbleComponentFragileNeighbour::UpdateDamage() {
+  if (MustDamageWait()) return;
   if (currentState == States::SuicideDelayed) TakeDamage();
   if (!destructionDelay.JustEnded()) return;
   if (RackHexField* field = bubble->ParentHexField()) field->DestroyBubble(/*triggerMatchedParticles=*/false);

@@ -28,6 +28,7 @@ class BubbleComponentFragileNeighbour : public BubbleComponent<BubbleComponentFr
   void Initialize() override;
   void Clear();
   void NeighbourPlaced(RackHexField* ownField, RackHexField* newcomerField);
+  void KeepTurnWaitingForDamage(RackHexField& ownField);
   bool IsDamagedBy(const RackHexField& newcomerField) const;
   void TakeDamage();
   void ShowCrack();

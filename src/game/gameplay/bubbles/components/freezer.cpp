@@ -85,12 +85,13 @@ void BubbleComponentFreezer::CollectFrozenBubblesAndPotentialFrozenBubbles(const
     if (!neighbour || !neighbour->CurrentBubble()) continue;
     IBubble* other = neighbour->CurrentBubble();
     if (other->Status() == BubbleStatus::Frozen) {
-      if (std::find(alreadyFrozenBubbles.begin(), alreadyFrozenBubbles.end(), other) !=
-          alreadyFrozenBubbles.end())
-        continue;
+      const bool hasSearchedAroundIt =
+          std::ranges::find(alreadyFrozenBubbles, other) != alreadyFrozenBubbles.end();
+      if (hasSearchedAroundIt) continue;
       alreadyFrozenBubbles.push_back(other);
       CollectFrozenBubblesAndPotentialFrozenBubbles(*neighbour);
     } else if (IsBubbleWhichCanBeFrozen(*neighbour)) {
+      // A bubble is added again for each side that touches ice. This makes it more likely to be chosen.
       possibleFrozenBubbles.push_back(other);
     }
   }

@@ -56,16 +56,17 @@ void BubbleComponentGrumpyGhost::RackWasConstructed() {
     if (RackHexField* neighbour = ownField->Neighbour(d)) BubbleWasPlacedInNeighbourHood(ownField, neighbour);
 }
 
-/// A new neighbour begins with the state that all neighbours had at the start of the level, whatever state
-/// the ghost has now. It follows the ghost from the ghost's next change on.
+/// Neighbours are solid while the ghost is transparent, and the other way round. But a new neighbour first
+/// gets the state that fits the ghost's state at the start of the level. It follows the ghost's later
+/// changes.
 void BubbleComponentGrumpyGhost::BubbleWasPlacedInNeighbourHood(RackHexField*, RackHexField* neighbour) {
   IBubble* newcomer = neighbour->CurrentBubble();
   if (!newcomer || !BubbleTypeExtension::IsBasicColoredOrRandomType(newcomer->Type())) return;
-  auto* component = newcomer->GetBubbleComponent<BubbleComponentDynamicEthereal>();
-  if (!component || component->Follows(*this)) return;
-  surroundingBubbles.push_back(component);
-  const bool ghostStartsTransparent = Data().FadeAtStart();
-  component->Follow(*this, /*solid=*/ghostStartsTransparent);  // neighbours are the opposite of the ghost
+  auto* follower = newcomer->GetBubbleComponent<BubbleComponentDynamicEthereal>();
+  if (!follower || follower->Follows(*this)) return;
+  surroundingBubbles.push_back(follower);
+  const bool ghostWasTransparentAtStart = Data().FadeAtStart();
+  follower->Follow(*this, /*solid=*/ghostWasTransparentAtStart);
 }
 
 void BubbleComponentGrumpyGhost::ChangeFadeStatus(bool transparent, bool onInit) {

@@ -39,7 +39,7 @@ void BubbleComponentObscured::Describe(Engine::Description<BubbleComponentObscur
 
 void BubbleComponentObscured::Created() {
   BubbleComponent::Created();
-  neighboursListenedTo.reserve(12);
+  neighboursListenedTo.reserve(12);  // more than 6, as some stay in the list when they leave the rack
   bubble->OnNotificationAfterBubbleLerpedIntoPlaceInNeighbourHood().RegisterListener(
       Listen<&BubbleComponentObscured::NeighbourSettled>(this));
   bubble->OnPreparingForMatching().RegisterListener(Listen<&BubbleComponentObscured::AboutToBeMatched>(this));
@@ -90,16 +90,20 @@ void BubbleComponentObscured::ListenToNeighbours(RackHexField& ownField) {
       ListenToNeighbour(*neighbour);
 }
 
-/// If the neighbour is matched, the oil on this bubble clears, too. A big bubble may cover several of the
-/// neighbouring fields. It still gets only one listener, and one entry in the list.
 void BubbleComponentObscured::ListenToNeighbour(RackHexField& neighbour) {
-  IBubble& wholeBubble = neighbour.CurrentBubble()->Whole();
-  wholeBubble.OnPreparingForMatching().RegisterListener(
-      Listen<&BubbleComponentObscured::NeighbourAboutToBeMatched>(this));
-  const bool isInList = std::ranges::find(neighboursListenedTo, &wholeBubble) != neighboursListenedTo.end();
-  if (!isInList) neighboursListenedTo.push_back(&wholeBubble);
+  ListenToMatchOf(neighbour.CurrentBubble()->Whole());  // the field may hold only a part of a big bubble
   neighbour.OnBubbleWasRemoved.RegisterListener(
       Listen<&BubbleComponentObscured::StopListeningToNeighbour>(this));
+}
+
+/// If the neighbour is matched, the oil on this bubble clears, too. Called several times for a big bubble
+/// that covers several of the neighbouring fields. Only the first call has an effect.
+void BubbleComponentObscured::ListenToMatchOf(IBubble& neighbour) {
+  // The event ignores a listener that it already has.
+  neighbour.OnPreparingForMatching().RegisterListener(
+      Listen<&BubbleComponentObscured::NeighbourAboutToBeMatched>(this));
+  const bool isInList = std::ranges::find(neighboursListenedTo, &neighbour) != neighboursListenedTo.end();
+  if (!isInList) neighboursListenedTo.push_back(&neighbour);
 }
 
 /// Called when `formerBubble` leaves the neighbouring field, or when this bubble leaves its own.
@@ -214,15 +218,15 @@ bool BubbleComponentObscured::WaitForReveal() {
   return true;
 }
 
-/// Clears the oil if its delay has ended. But if the oil only clears because a neighbour was matched, it
-/// first waits until all matched bubbles have lost theirs.
+/// Clears the oil if its delay has ended. After a match, oil on the neighbours of matched bubbles waits until
+/// the delays of all these bubbles have ended. Then a short gap follows, in which no oil clears.
 void BubbleComponentObscured::RevealWhenDue() {
-  const bool waitsForMatchedBubbles = currentClearingReason == ClearingReasons::NeighbourMatched &&
-                                      LongestClearingDelayForMatchingThisTurn().Running();
-  if (waitsForMatchedBubbles) return;
+  const bool isBesideMatch = currentClearingReason == ClearingReasons::NeighbourMatched;
+  if (isBesideMatch && LongestClearingDelayForMatchingThisTurn().Running()) return;
   UpdateGapAfterMatchedBubbles();
-  const bool waitsForGap = gapDurationBetweenMatchngAndMatchingOnNeighbours.Running();
-  if (!waitsForGap && currentClearingDelay->Ended()) Reveal();
+  const bool isInGap = gapDurationBetweenMatchngAndMatchingOnNeighbours.Running();
+  if (isInGap) return;
+  if (currentClearingDelay->Ended()) Reveal();
 }
 
 /// When the delay of the last matched bubble ends, a short gap begins. Oil that is still there after this

@@ -36,6 +36,7 @@ class BubbleComponentObscured : public BubbleComponent<BubbleComponentObscuredDa
   void RackHasBeenConstructed();
   void ListenToNeighbours(RackHexField& ownField);
   void ListenToNeighbour(RackHexField& neighbour);
+  void ListenToMatchOf(IBubble& neighbour);
   void StopListeningToNeighbour(RackHexField* neighbour, IBubble* formerBubble);
   void StopListeningToNeighbours(RackHexField* ownField, IBubble*);
   void StopListeningToLeftovers();

@@ -199,13 +199,14 @@ void BubbleComponentSpawnerUnderCover::SpawnHiddenBubbles(IBubble*) {
 /// Spawns a bubble in each field that the cover has hidden. At the end of the turn, the rack drops all loose
 /// bubbles, so it must then check the new ones, too.
 void BubbleComponentSpawnerUnderCover::FillCoveredFields() {
+  IRackForFields& rackForFields = *fieldOfCover->Rack();  // the same object as `rack`, with other functions
   for (RackHexField& field : HexCircle::Filled(*fieldOfCover, coverRadius)) {
     if (!MayBeReplaced(field)) continue;
     SpawnInto(field, ChooseType(), pfxForSpawnedBubbles, gameplayService->BubblePool(), *rack);
-    field.Rack()->FieldNeedsToCheckConnectionToAnchorBeforeDropping(field);  // the new bubble may be loose
+    rackForFields.FieldNeedsToCheckConnectionToAnchorBeforeDropping(field);  // the new bubble may be loose
   }
   // Bubbles that were loose until now may hang from the new ones.
-  fieldOfCover->Rack()->BubblesAboutToDropNeedARecheckFirst();
+  rackForFields.BubblesAboutToDropNeedARecheckFirst();
 }
 
 }  // namespace QIV::Gameplay::BubbleComponents

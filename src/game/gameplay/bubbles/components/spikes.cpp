@@ -71,22 +71,26 @@ void BubbleComponentSpikes::ExecuteEffectWhileTurnWaits() {
   KeepTurnWaitingUntil(*spikesField, [this] { return ReactiveAnimationFinished(); });
 }
 
-/// Takes the new neighbour off the rack. Then destroys it, or starts to suck it in.
+/// Takes the new neighbour off the rack. Then lets it disappear, or starts to suck it in.
 void BubbleComponentSpikes::ExecuteEffect() {
   IBubble* newcomer = victimField->CurrentBubble();
-  const bool removed = suckInOtherBubble ? victimField->TakeCurrentBubbleOutAndTreatAsDestruction() != nullptr
-                                         : victimField->DestroyBubble(/*triggerMatchedParticles=*/false);
-  if (removed) {
+  const bool hasLeftRack = suckInOtherBubble
+                               ? victimField->TakeCurrentBubbleOutAndTreatAsDestruction() != nullptr
+                               : victimField->DestroyBubble(/*triggerMatchedParticles=*/false);
+  if (hasLeftRack) {
     ShowHit();
-    // Doesn't suck in special powers and power-ups, because they would explode inside this bubble.
-    if (suckInOtherBubble && !BubbleTypeExtension::IsSpecialOrPowerUp(newcomer->Type())) {
-      PrepareSuckingIn(*newcomer);
-    } else {
-      newcomer->Despawn();  // so far, it has only left the rack
-      Audio::PlaySound(Audio::AudioActionNames::PlaySpikesPrickSound);
-    }
+    DespawnOrSuckIn(*newcomer);
   }
-  onAttemptedToDestroyNewNeigbour.CallListeners(removed);
+  onAttemptedToDestroyNewNeigbour.CallListeners(hasLeftRack);
+}
+
+/// Called when the new neighbour has left the rack, but is still visible.
+void BubbleComponentSpikes::DespawnOrSuckIn(IBubble& newcomer) {
+  // Special powers and power-ups would explode inside this bubble.
+  const bool maySuckIn = suckInOtherBubble && !BubbleTypeExtension::IsSpecialOrPowerUp(newcomer.Type());
+  if (maySuckIn) return PrepareSuckingIn(newcomer);
+  newcomer.Despawn();
+  Audio::PlaySound(Audio::AudioActionNames::PlaySpikesPrickSound);
 }
 
 void BubbleComponentSpikes::ShowHit() const {

@@ -42,6 +42,7 @@ class BubbleComponentSpikes : public BubbleComponent<BubbleComponentSpikesData>,
   void ExecuteEffect();
   void ExecuteEffectWhileTurnWaits();
   void ShowHit() const;
+  void DespawnOrSuckIn(IBubble& newcomer);
   void PrepareSuckingIn(IBubble& newcomer);
   void StartSuckingIn();
   void SuckIn();

@@ -147,7 +147,7 @@ void BubbleComponentWheel::WheelRotationFinished() {
   rackHexField->Rack()->BubblesAreAboutToMove(/*fromRow=*/topRowOfRing);
   RotateBubbles();
   MarkLooseBubbles();
-  currentState = States::Initialized;
+  currentState = States::Initialized;  // the wheel stands still again
   lastFullyResolvedTurn = gameplayService->CurrentTurn();
   // The wheel has kept its bubble's other components waiting. Now they can act.
   bubble->OnResolveBubbleComponents().CallListeners(bubble->ParentHexField());
@@ -174,10 +174,12 @@ void BubbleComponentWheel::RotateBubbles() {
 /// Marks the bubbles on and around the ring that nothing holds any more. The rack drops them later.
 void BubbleComponentWheel::MarkLooseBubbles() {
   IRackForFields& rackForFields = *rackHexField->Rack();
-  // The bubbles have moved, so the results of earlier checks are outdated. A new step invalidates them.
+  // The rack reuses the results of connection checks until the next resolution step. The bubbles have moved,
+  // so this starts a new step.
   rackForFields.AdvanceResolutionStep();
   const int rowConnectedToTop = rackForFields.RowConnectedToTop();
-  // Despite its name, this also marks the bubbles that are connected neither to this row nor to an anchor.
+  // Checks all bubbles on and around the ring, and marks those that are connected neither to this row nor to
+  // an anchor.
   rackHexField->CheckConnectionToAnchor(rowConnectedToTop, /*radius=*/rotationRadius + 1);
   // Another wheel may still reconnect marked bubbles, so the rack must check them again before it drops them.
   rackForFields.BubblesAboutToDropNeedARecheckFirst();

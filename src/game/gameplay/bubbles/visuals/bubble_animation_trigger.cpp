@@ -55,12 +55,11 @@ void BubbleAnimationTrigger::PlayClipsOf(AnimationRequest request) {
     if (pairs[clipsIndex].initialEvent == request.event) PlayInsteadOfCurrentClip(clipsIndex, request);
 }
 
-/// Plays the clips that the bubble has for the requested event. The next shot waits for clips that are
-/// counted as running.
+/// Plays the clips that the bubble has for the requested event. If the event changes the bubble's state, a
+/// transition comes first. The next shot waits for clips that are counted as running.
 void BubbleAnimationTrigger::PlayInsteadOfCurrentClip(ClipsIndex clipsIndex, AnimationRequest request) {
   StopPlaying();
-  if (request.atStart)
-    return RepeatLoopingClips(clipsIndex);  // a new bubble needs no transition to its first state
+  if (request.skipTransition) return RepeatLoopingClips(clipsIndex);
   switch (request.event) {
     case BubbleEvent::OnSpawnerSpawns:
     case BubbleEvent::OnBossBeeSpawns:

@@ -67,14 +67,16 @@ void ShotPrevisualizer::ClearTarget() {
   highlightedCount = 0;
 }
 
-/// Shows the marks of the current target. All fields of a larger bubble have the same `hexfield` in their
-/// marks, so this bubble gets only one.
+bool ShotPrevisualizer::ShowsMarkAt(const RackHexField& field) const {
+  return std::ranges::find(usedHexfieldPositions, &field) != usedHexfieldPositions.end();
+}
+
+/// Replaces the shown marks by those of the current target.
 void ShotPrevisualizer::UpdateHighlights() {
-  ClearAllHighlights();
+  ClearAllHighlights();  // from now on, ShowsMarkAt is false for all fields
   for (const HighlightPosition& mark : toBeHighlighted) {
-    if (std::find(usedHexfieldPositions.begin(), usedHexfieldPositions.end(), mark.hexfield) !=
-        usedHexfieldPositions.end())
-      continue;
+    // A larger bubble covers several fields, and all of them have added the same mark. One is enough.
+    if (ShowsMarkAt(*mark.hexfield)) continue;
     usedHexfieldPositions.push_back(mark.hexfield);
     if (hexfieldHighlightPools)
       hexfieldHighlightPools->Spawn(mark.type, mark.filled, mark.hexfield->GetTransform().Position());
@@ -176,7 +178,8 @@ void ShotPrevisualizer::AddFieldsOnLine(Vec2 start, Vec2 end) {
   const std::size_t crossedFields = lineFields.size();
   for (std::size_t i = 0; i < crossedFields; ++i) {
     const Vec2 middle = HexMath::OffsetToPixel(lineFields[i], size);
-    // Where the line crosses the height of the field's middle.
+    // Where the line crosses the height of the field's middle. Shots fly upwards, so the line isn't
+    // horizontal.
     const float lineX = start.x + (end.x - start.x) * (middle.y - start.y) / (end.y - start.y);
     AddLineField(lineFields[i] + IntVector2(lineX < middle.x ? -1 : 1, 0));
   }

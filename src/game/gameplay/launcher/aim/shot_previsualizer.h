@@ -62,6 +62,7 @@ class ShotPrevisualizer : public Vexo::SceneBehaviour {
   const std::vector<const RackHexField*>& Marked() const { return usedHexfieldPositions; }
 
  private:
+  bool ShowsMarkAt(const RackHexField& field) const;
   void MarkArea(RackHexField& center, int radius);
   void MarkBubblesOnLine(Engine::Vec2 from, Engine::Vec2 to);
   void AddFieldsOnLine(Engine::Vec2 start, Engine::Vec2 end);

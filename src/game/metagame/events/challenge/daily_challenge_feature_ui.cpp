@@ -23,12 +23,12 @@ using Overview = DailyChallengeFeatureUIController;
 ENGINE_REGISTER(DailyChallengeFeatureUIContainer, DailyChallengeFeatureUIController);
 
 bool DailyChallengeFeatureUIContainer::Show(const std::optional<DailyChallengeVO>& challenge, float delay) {
-  const bool isPreview = IsStandaloneScene();  // a scene without the rest of the game
-  const bool showsCurrent = isPreview || !challenge;
-  const auto shownChallenge = showsCurrent ? CurrentChallenge() : challenge;  // in a preview: a sample
+  // A preview, which is a scene without the rest of the game, always shows the sample from CurrentChallenge.
+  const bool showsGivenChallenge = challenge && !IsStandaloneScene();
+  const auto shownChallenge = showsGivenChallenge ? challenge : CurrentChallenge();
+  // Without a challenge, there is no theme. Then this popup is destroyed.
   const auto themeId = shownChallenge ? shownChallenge->Theme : DailyChallengeThemeId::None;
-  // Without a challenge, the theme is None. Then Prepare destroys this popup and returns false.
-  if (!Prepare(themeId, &DailyChallengesThemeConfig::FeatureUI)) return false;
+  if (!PrepareOrDestroy(themeId, &DailyChallengesThemeConfig::FeatureUI)) return false;
   dailyChallengeVO = *shownChallenge;
   if (delay > 0)
     CallLater(Listen<&DailyChallengeFeatureUIContainer::ShowPrepared>(this), delay);
@@ -67,20 +67,21 @@ void Overview::Initialize() {
   const IGameService* game = ServiceLocator::GetGameService();
   isGamePlayActive = game && !game->IsMetagameActive();  // whether the player comes from a level
   const Snapshot current{CurrentChallenge(), CurrentPlayer()};
-  const Snapshot startingPoint = ChooseStartingPoint(current);
-  LastShown() = startingPoint;
-  challenge = *startingPoint.challenge;
-  state = DetermineState(/*seen=*/startingPoint, current);
+  const Snapshot shownFirst = ChooseWhatToShowFirst(current);
+  LastShown() = shownFirst;
+  challenge = *shownFirst.challenge;
+  state = DetermineState(/*seen=*/shownFirst, current);  // says which changes are then animated
   SetTexts();
-  Setup(*startingPoint.player);
+  Setup(*shownFirst.player);
 }
 
 /// After a level, the overview starts with what the player saw last, and then animates what has changed
 /// since. Otherwise, it shows the current progress at once.
-Overview::Snapshot Overview::ChooseStartingPoint(const Snapshot& current) const {
+Overview::Snapshot Overview::ChooseWhatToShowFirst(const Snapshot& current) const {
   const Snapshot& lastShown = LastShown();
   const bool hasLastShown = lastShown.challenge && lastShown.player;
-  if (isGamePlayActive && hasLastShown) return lastShown;
+  const bool isAfterLevel = isGamePlayActive;
+  if (isAfterLevel && hasLastShown) return lastShown;
   // The challenge may have ended since the popup was asked to open. But the popup has a copy of it.
   return {.challenge = current.challenge.value_or(Container<DailyChallengeFeatureUIContainer>().Challenge()),
           .player = current.player.value_or(DailyChallengePlayerVO())};
@@ -99,6 +100,7 @@ void Overview::Setup(const DailyChallengePlayerVO& progress) {
   const bool hasNothingToAnimate = state == State::Default;
   SetButtonsInteractable(hasNothingToAnimate);
   chestController->OnAnimationComplete.RegisterOnce(Listen<&Overview::ContinueAfterChestAnimation>(this));
+  // Called when the rewards' animation for a lost challenge has ended.
   rewardsController->OnFailedAnimationCompleted.RegisterListener(
       Listen<&Overview::ShowFarewellAfterChestAndRewards>(this));
   chestController->Setup(challenge, progress, state);

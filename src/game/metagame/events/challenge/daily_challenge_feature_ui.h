@@ -56,7 +56,7 @@ class DailyChallengeFeatureUIController : public ThemedContent {
   /// Whether the player can still win the shown theme: it is neither won nor lost, and the challenge isn't
   /// over.
   bool IsThemePlayable() const { return state == State::Default || state == State::StepFinished; }
-  Snapshot ChooseStartingPoint(const Snapshot& current) const;
+  Snapshot ChooseWhatToShowFirst(const Snapshot& current) const;
   void SetTexts();
   void Setup(const DailyChallengePlayerVO& progress);
   void ShowTimeLeft();

@@ -27,14 +27,14 @@ void ChestController::Setup(const DailyChallengeVO& challenge, const DailyChalle
   chestAnimator->Set(CHEST_ANIMATOR_UNLOCK_TRIGGER, IsAfterWonLevel(state));
 }
 
-/// Finds out when the chest's animation ends, which OnAnimationComplete then reports.
+/// Makes sure that OnAnimationComplete is called when the chest's animation has ended.
 void ChestController::ListenToChestAnimation() {
-  const std::vector<AnimatorStateEvents*> stateEvents = StateEvents();
+  const std::vector<AnimatorStateEvents*> stateEvents = StateEvents();  // of the chest's only animator
   const bool hasAnimation = !stateEvents.empty();
-  if (!hasAnimation) CallLater(Listen<&ChestController::ReportEndOfAnimation>(this), /*seconds=*/0);
+  if (!hasAnimation) return CallLater(Listen<&ChestController::ReportEndOfAnimation>(this), /*seconds=*/0);
   const bool contentSetsDurations = !stateTimeOverrides.empty();
   for (AnimatorStateEvents* events : stateEvents)
-    if (contentSetsDurations)
+    if (contentSetsDurations)  // they count from the start of a state
       events->OnEnterStateRef.Add(Listen<&ChestController::ScheduleEndOfState>(this));
     else
       ListenToEndOfState(*events);

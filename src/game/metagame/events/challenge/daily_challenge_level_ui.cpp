@@ -99,7 +99,7 @@ void DesperateBuy::Describe(Engine::Description<DesperateBuy>& d) {
 void DesperateBuy::Initialize() {
   ServiceLocator::GetInputService()->UnPauseUI();  // the level may have paused the buttons
   // Draws the player's gems now and after each change.
-  Backend::UserService::Instance().Gems.Get(this, Engine::Listen<&DesperateBuy::DrawGems>(this));
+  Backend::UserService::Instance().Gems.Subscribe(this, Engine::Listen<&DesperateBuy::DrawGems>(this));
   rewardsController->Setup(ChallengeOfLevel().Rewards, DailyChallengeFeatureUIState::Default);
   const auto cost = PurchaseFlow::GetItemPriceAndCurrency(Offer().CatalogItem);
   confirmButtonCurrencyCost->Set(QIV::UI::Grouped(cost.price));
@@ -126,12 +126,13 @@ void DesperateBuy::OnConfirmButtonClicked() {
 void DesperateBuy::OnCancelButtonClicked() {
   if (!AcceptClick()) return;
   TrackAnswerInLevel("very_desperate_buy", "exit");
-  const Action declineOffer = [offer = Engine::Ref<DailyChallengesDesperateBuyUIContainer>(&Offer())] {
+  // Without more bubbles, the level is lost. So declining the offer means leaving the level.
+  const Action leaveLevel = [offer = Engine::Ref<DailyChallengesDesperateBuyUIContainer>(&Offer())] {
     if (offer && offer->InitializedOrOpen()) offer->CancelCallback(*offer);
   };
   auto& question = ServiceLocator::GetUIService()->GetUIContainer<DailyChallengeDontLeaveUIContainer>();
-  const bool themeHasQuestion = question.Show(/*leaveLevel=*/declineOffer);
-  if (!themeHasQuestion) declineOffer();
+  const bool themeHasQuestion = question.Show(leaveLevel);
+  if (!themeHasQuestion) leaveLevel();
 }
 
 void DesperateBuy::OnGemsButtonClicked() {

@@ -32,12 +32,12 @@ void ThemedPopup::Describe(Engine::Description<ThemedPopup>& d) {
 }
 
 bool ThemedPopup::ShowThemed(DailyChallengeThemeId themeId, ContentOfTheme content) {
-  if (!Prepare(themeId, content)) return false;
+  if (!PrepareOrDestroy(themeId, content)) return false;
   ShowPrepared();
   return true;
 }
 
-bool ThemedPopup::Prepare(DailyChallengeThemeId themeId, ContentOfTheme content) {
+bool ThemedPopup::PrepareOrDestroy(DailyChallengeThemeId themeId, ContentOfTheme content) {
   theme = ConfigOf(themeId);
   contentOfTheme = content;
   if (theme && (Theme().*content)()) return true;

@@ -30,8 +30,8 @@ class ThemedPopup : public UI::DynamicUIContainer {
  protected:
   using ContentOfTheme = const DailyChallengesThemeConfig::Content& (DailyChallengesThemeConfig::*)() const;
   bool ShowThemed(DailyChallengeThemeId themeId, ContentOfTheme content);
-  /// Returns false if the theme lacks that content.
-  bool Prepare(DailyChallengeThemeId themeId, ContentOfTheme content);
+  /// If the theme lacks that content, returns false and destroys this popup, unless it is open already.
+  bool PrepareOrDestroy(DailyChallengeThemeId themeId, ContentOfTheme content);
   void ShowPrepared();
   virtual Vexo::Input::InputPause PausedInput() const { return {.cameraMovement = true, .gestures = true}; }
   void Closed() override;
