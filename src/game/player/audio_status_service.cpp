@@ -11,19 +11,22 @@
 namespace com::kvib::qiv::service {
 
 namespace {
+using Actions = QIV::Audio::AudioActionNames;
+// Despite their names, these actions stop the music.
+constexpr auto stopLevelMusic = Actions::PauseBubbleShooterBackgroundMusic,
+               stopIslandMusic = Actions::PauseMetagameBackgroundMusic;
+
+/// Plays the music of the level or, between levels, that of the island.
 void StartBackgroundMusic(Vexo::Audio::IAudioService& audio) {
-  using Actions = QIV::Audio::AudioActionNames;
   const auto* game = QIV::ServiceLocator::GetGameService();
   if (!game || !QIV::ServiceLocator::GetMetagameService()) return;
-  // Play the music of the island or of the level, and stop that of the other: StopSound carries out the
-  // action that it gets, and each Pause action stops the music in its name.
-  audio.PlayMusic(Actions::InitializeMusic);
+  audio.PlayMusic(Actions::InitializeMusic);  // so far, content has no sound for this event
   if (game->IsMetagameActive()) {
     audio.PlayMusic(Actions::PlayMetagameBackgroundMusic);
-    audio.StopSound(Actions::PauseBubbleShooterBackgroundMusic);
+    audio.StopSound(stopLevelMusic);
   } else {
     audio.PlayMusic(Actions::PlayBubbleShooterBackgroundMusic);
-    audio.StopSound(Actions::PauseMetagameBackgroundMusic);
+    audio.StopSound(stopIslandMusic);
   }
 }
 }  // namespace

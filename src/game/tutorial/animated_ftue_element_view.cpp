@@ -47,6 +47,7 @@ void AnimatedFTUEElementView::SetActive(bool active) {
   isShowing = active;
 }
 
+// While the panel is shown, the back key has the same effect as a tap.
 void AnimatedFTUEElementView::Show() {
   canvas->SetCamera(QIV::ServiceLocator::GetMainCamera());
   canvas->SetDistance(panelPlaneDistance);
@@ -68,6 +69,7 @@ void AnimatedFTUEElementView::OnUIAnimationEnded(bool open) {
   if (!open) Object().SetActive(false);
 }
 
+// Reports the tap to the tutorial's step, which then closes this panel.
 void AnimatedFTUEElementView::OnPlayerTap() {
   if (!onClosedCallback || !IsShowing()) return;
   const bool hasAnalyticsEvent = dataCortexTrackingEvent != DataCortexFTUEEvent::None;

@@ -23,10 +23,10 @@ class AnimatedFTUEElementView : public Vexo::SceneBehaviour {
  public:
   static void Describe(Engine::Description<AnimatedFTUEElementView>& d);
 
-  /// Sets the step's text. The panel stays hidden until SetActive.
+  /// Sets the step's text. The panel stays hidden until SetActive. `onClosed` is called when the player taps
+  /// the panel away, and must then close it.
   void Init(std::function<void(bool isStepCompleted)> onClosed, QIV::FTUE::FTUEStep step);
-  /// Shows the panel, or fades it out. While the panel is shown, the back key has the same effect as a tap.
-  /// While the panel fades out, it ignores taps.
+  /// Shows the panel, or fades it out. While the panel fades out, it ignores taps.
   void SetActive(bool active);
   /// False while the panel fades out.
   bool IsShowing() const { return isShowing && ActiveAndEnabled(); }

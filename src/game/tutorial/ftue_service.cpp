@@ -62,11 +62,11 @@ int FTUEService::IndexOf(FTUEStep step) const {
   return found == flowElements.end() ? -1 : static_cast<int>(found - flowElements.begin());
 }
 
-bool FTUEService::WaitsForService() const {
+bool FTUEService::WaitsForBackendOrStore() const {
   if (!runningElement) return false;
   return std::ranges::any_of(runningElement->Components(), [](const FlowElementComponent* component) {
     const auto* ui = dynamic_cast<const UIFlowElementComponent*>(component);
-    return ui && ui->WaitsForService();
+    return ui && ui->WaitsForBackendOrStore();
   });
 }
 
@@ -111,8 +111,8 @@ void FTUEService::Initialize() {
   RegisterListeners();
   currentState = State::Initialized;
   FirstStepThisSession = true;
-  TriggerStartedContextualSteps();  // steps outside the main flow
-  StartMainFlow();
+  TriggerStartedContextualSteps();  // they explain things when the player first meets them
+  StartMainFlowAfterPopups();
 }
 
 void FTUEService::RegisterListeners() {
@@ -129,8 +129,8 @@ void FTUEService::TriggerStartedContextualSteps() {
     if (progress.FTUEStepInProgress(step)) FTUEStepTriggered(step);
 }
 
-// If popups are open, the main flow starts after they have closed.
-void FTUEService::StartMainFlow() {
+// Starts the tutorials that follow one another: now or, if popups are open, when these have closed.
+void FTUEService::StartMainFlowAfterPopups() {
   UIService* ui = ServiceLocator::GetUIService();
   if (!ui || ui->PopupCount() == 0) return ActivateNextFlowStep();
   ui->OnPostponedFTUE.RegisterListener(Engine::Listen<&FTUEService::ActivateNextFlowStep>(this));
@@ -157,7 +157,9 @@ void FTUEService::ActivateFlowElement(int index) {
   currentState = State::FlowElementActive;
   element.OnCompleted.RegisterListener(
       Engine::Listen<&FTUEService::CurrentFlowElementCompleted>(this, &element));
-  element.Activate(*this, FirstStepThisSession);
+  // The first element after the start of the game repairs what the restart has interrupted.
+  const bool isFirstSinceStart = FirstStepThisSession;
+  element.Activate(*this, isFirstSinceStart);
 }
 
 // The next element starts in the next update, not during this call. `currentFlowElement` is still the index
@@ -278,19 +280,23 @@ void FTUEService::ContextualStepCompleted(FTUEStep step) {
 }
 
 // Called when a level ends. Of the contextual steps that still wait to be shown, removes those that belong to
-// the level, so that they can be triggered again. Keeps the first step of the queue, which is already
-// running.
+// the level.
 void FTUEService::RemoveQueuedStepsOfLevel() {
-  const auto resetIfItEndsWithLevel = [this](FTUEStep step) {
-    if (std::ranges::none_of(contextuals[step]->Components(), &FlowElementComponent::EndsWithTheLevel))
-      return false;
-    if (progress.FTUEStepInProgress(step)) progress.ResetFTUEStep(step);
-    return true;
-  };
-  std::erase_if(delayedContextuals, resetIfItEndsWithLevel);
-  auto& queue = currentAndNextContextuals;
-  if (queue.empty()) return;
-  queue.erase(std::remove_if(queue.begin() + 1, queue.end(), resetIfItEndsWithLevel), queue.end());
+  // Steps that were triggered while the input was paused aren't in the queue yet.
+  std::vector<FTUEStep> waitingSteps = delayedContextuals;
+  // The first step of the queue is already running, so it stays.
+  const std::deque<FTUEStep>& queue = currentAndNextContextuals;
+  if (!queue.empty()) waitingSteps.insert(waitingSteps.end(), queue.begin() + 1, queue.end());
+  for (const FTUEStep step : waitingSteps)
+    if (std::ranges::any_of(contextuals[step]->Components(), &FlowElementComponent::EndsWithTheLevel))
+      RemoveWaitingStep(step);
+}
+
+// The step can be triggered again later.
+void FTUEService::RemoveWaitingStep(FTUEStep step) {
+  std::erase(delayedContextuals, step);
+  std::erase(currentAndNextContextuals, step);
+  if (progress.FTUEStepInProgress(step)) progress.ResetFTUEStep(step);
 }
 
 void FTUEService::CancelContextualSteps() {

@@ -57,8 +57,8 @@ class FTUEService : public SceneBehaviour {
   virtual bool IsOnline() const { return true; }
   /// The step's index in the main flow, or -1.
   int IndexOf(FTUEStep step) const;
-  /// Whether the main flow waits for the backend or the store.
-  bool WaitsForService() const;
+  /// Whether a step of the main flow waits until the backend can be reached, or until the store is ready.
+  bool WaitsForBackendOrStore() const;
   /// The component that the player sees; null when there is none.
   const UIFlowElementComponent* ShowingComponent() const;
   /// Tools also call these two functions on a template, to check the script.
@@ -66,7 +66,8 @@ class FTUEService : public SceneBehaviour {
   std::vector<FlowElement*> ContextualElements() const;
 
   // ---- the flow
-  /// Starts the flow after the first load. If a popup is open, the flow begins when that has closed.
+  /// Starts the tutorials (FTUE: first-time user experience). Called when the island is shown for the first
+  /// time.
   void Initialize();
   void ActivateNextFlowStep();
   /// Goes back to the element before the current one.
@@ -104,7 +105,7 @@ class FTUEService : public SceneBehaviour {
   FlowElement& Element(int index) const { return *flowElements.at(static_cast<std::size_t>(index)); }
   void RegisterListeners();
   void TriggerStartedContextualSteps();
-  void StartMainFlow();
+  void StartMainFlowAfterPopups();
   void ActivateFlowElement(int index);
   void CurrentFlowElementCompleted(FlowElement* element);
   void CancelRunningElement();
@@ -121,6 +122,7 @@ class FTUEService : public SceneBehaviour {
   void ShowContextualStep();
   void ContextualStepCompleted(FTUEStep step);
   void RemoveQueuedStepsOfLevel();
+  void RemoveWaitingStep(FTUEStep step);
   void CancelContextualSteps();
 
   void SpawnFTUEArrow(UIArrowHolder& holder);

@@ -33,6 +33,8 @@ void FTUEService::ConnectToGame(IGameService& connectedGame) {
   Backend::UserService::Instance().SetTutorialProgress(&recordAdapter);
   OnProgressDataNeedsSaving.RegisterListener(Engine::Listen<&FTUEService::FTUENeedsSaving>(this));
   Gameplay::IGameplayService& level = *game->Gameplay();
+  // For the tutorials, a level has started when its rack has scrolled in and its objective banner has closed.
+  // Both fire LevelStarted, and the second one counts. So each level has to count from 0 again.
   level.OnLevelStarted().RegisterListener(
       Engine::Listen<&Vexo::FTUE::LevelEventHandler::ResetLevelStartedCount>(&LevelEventHandler()));
   level.OnObjectiveUIClosed().RegisterListener(Engine::Listen<&FTUEService::FireLevelStartedIfPlaying>(this));
@@ -94,8 +96,9 @@ void ReconstructFirstPetPurchaseFlow::ReconstructState() {
         FTUEStep::IntroductionToThePetShop3, FTUEStep::IntroductionToThePetShop2WaitForFirstPet,
         FTUEStep::IntroductionToThePetShop1})
     service.Progress().SetFTUEStepAsSaved(step);
-  // If the tutorial is at its very beginning, also skips the welcome.
-  if (flowElement->Step() == FTUEStep::IntroductionToTheWorld1) {
+  // The record may even lack the welcome. The player has seen it before buying the pet, so skip it, too.
+  const bool wouldBeginWithWelcome = flowElement->Step() == FTUEStep::IntroductionToTheWorld1;
+  if (wouldBeginWithWelcome) {
     service.Progress().SetFTUEStepAsSaved(FTUEStep::IntroductionToTheWorld2);
     service.Progress().SetFTUEStepAsSaved(FTUEStep::IntroductionToTheWorld1);
   }

@@ -57,8 +57,26 @@ bool RunsComponent(const FlowElement& element, const FlowElementComponent& compo
   });
 }
 
-/// In the script, steps that can run at any time are below the object "Contextual". The others are in the
-/// main flow.
+/// Calls `reportHere` if the component never runs, or if its text or its arrow's target is missing.
+void CheckComponent(const FlowElement& element, const UIFlowElementComponent& component,
+                    const Report& reportHere) {
+  if (!RunsComponent(element, component)) reportHere("this step never runs its UIFlowElementComponent");
+  if (const std::string term = component.Term(); !term.empty() && Engine::Terms::Get(term).empty())
+    reportHere("there is no term \"" + term + '"');
+  if (component.Arrow() != ArrowID::None && !HasArrowHolder(component.Arrow()))
+    reportHere("no UIArrowHolder has the id " + std::string(EnumService::ToName(component.Arrow())));
+}
+
+/// Whether the element shows something that the player can close. Ignores what belongs to another step.
+bool ShowsSomethingThatCloses(const FlowElement& element) {
+  return std::ranges::any_of(element.Components(), [&](const FlowElementComponent* component) {
+    const auto* ui = dynamic_cast<const UIFlowElementComponent*>(component);
+    return ui && ui->Closes() && ui->Step() == element.Step();
+  });
+}
+
+/// Reports mistakes in one step of the script. Contextual steps can run at any time, and are below the object
+/// "Contextual". The others are in the main flow.
 void CheckElement(const FlowElement& element, bool isBelowContextual, const Report& report) {
   const auto reportHere = [&](const std::string& mistake) {
     report(element.Object().LogName() + ": " + mistake);
@@ -71,18 +89,10 @@ void CheckElement(const FlowElement& element, bool isBelowContextual, const Repo
     if (ofLevel->LevelIndex() >= 0 && !element.SaveOnCompletingThisStep())
       reportHere("a step of a level needs saveOnCompletingThisStep");
 
-  bool canClose = false;
-  for (const FlowElementComponent* component : element.Components()) {
-    const auto* ui = dynamic_cast<const UIFlowElementComponent*>(component);
-    if (!ui) continue;
-    if (!RunsComponent(element, *ui)) reportHere("this step never runs its UIFlowElementComponent");
-    canClose = canClose || (ui->Closes() && ui->Step() == element.Step());
-    if (const std::string term = ui->Term(); !term.empty() && Engine::Terms::Get(term).empty())
-      reportHere("there is no term \"" + term + '"');
-    if (ui->Arrow() != ArrowID::None && !HasArrowHolder(ui->Arrow()))
-      reportHere("no UIArrowHolder has the id " + std::string(EnumService::ToName(ui->Arrow())));
-  }
-  if (isBelowContextual && !canClose)
+  for (const FlowElementComponent* component : element.Components())
+    if (const auto* ui = dynamic_cast<const UIFlowElementComponent*>(component))
+      CheckComponent(element, *ui, reportHere);
+  if (isBelowContextual && !ShowsSomethingThatCloses(element))
     reportHere("a contextual step must show something that closes, or no other contextual step can follow");
 }
 

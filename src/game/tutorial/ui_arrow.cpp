@@ -13,6 +13,17 @@ void UICoverButtonPool::Describe(Engine::Description<UICoverButtonPool>& d) { d.
 
 ENGINE_REGISTER(UIArrow, UICoverButton, UIArrowPool, UICoverButtonPool);
 
+namespace {
+/// A button tints its image whenever its colours are set, even if they are the same as before.
+void TintImageAgain(Engine::Button& button) { button.SetColours(button.Colours()); }
+
+/// How far an arrow at this side of its holder turns away from the vertical: 0 above and below the holder, 45
+/// at the right corners, and 90 at the right side. Negative on the left.
+float DegreesFromVertical(Engine::Vec2 holderSide) {
+  return glm::degrees(std::atan2(holderSide.x, std::abs(holderSide.y)));
+}
+}  // namespace
+
 void UIArrow::Describe(Engine::Description<UIArrow>& d) {
   d.Base<ScenePoolItem>()
       .Fields<&UIArrow::pointer, &UIArrow::spot, &UIArrow::fromBelowAbove>()
@@ -49,22 +60,23 @@ void UIArrow::LateUpdate() {
   TurnTowardsHolder(holderSide);
 }
 
-// The arrow is drawn for the upper side of its holder, and points down.
+// The arrow's picture points down, as it should above the holder. Below the holder, it is flipped and points
+// up.
 void UIArrow::TurnTowardsHolder(Engine::Vec2 holderSide) {
-  // 0 for the upper side, -45 for the upper right corner, -90 for the right side.
-  const float angleForUpperHalf = -glm::degrees(std::atan2(holderSide.x, std::abs(holderSide.y)));
-  // On the lower half, the arrow is the mirror image of the one above, so that its highlight stays on the
-  // left. In a mirror image, angles have the opposite sign.
-  const bool isMirrored = holderSide.y < 0;
-  pointer->GetTransform().SetLocalScale({1, isMirrored ? -1.f : 1.f, 1});
-  pointer->GetTransform().SetLocalAngles({0, 0, isMirrored ? -angleForUpperHalf : angleForUpperHalf});
+  const bool pointsUp = holderSide.y < 0;
+  pointer->GetTransform().SetLocalScale({1, pointsUp ? -1.f : 1.f, 1});
+  // On the right of the holder, an arrow that points down turns clockwise, which is a negative angle. One
+  // that points up turns counterclockwise.
+  const float turn = DegreesFromVertical(holderSide);
+  pointer->GetTransform().SetLocalAngles({0, 0, pointsUp ? turn : -turn});
 }
 
 void UICoverButton::Describe(Engine::Description<UICoverButton>& d) {
   d.Base<ScenePoolItem>().FieldsFromSameObject<&UICoverButton::coverButton>();
 }
 
-// Disables the button, and takes over its reaction to taps: the cover button tints the same image.
+// Covers the button, which no longer receives taps. The cover button is invisible. To show that it is
+// pressed, it tints the image of the covered button, in the same colours.
 void UICoverButton::Inject(Engine::Button& buttonToCover) {
   coveredButton = &buttonToCover;
   buttonToCover.SetEnabled(false);
@@ -90,11 +102,12 @@ void UICoverButton::LateUpdate() {
 }
 
 void UICoverButton::Despawned() {
-  ShowStateOnCoveredButton(Engine::Control::State::Normal);  // the button no longer looks pressed
+  ShowStateOnCoveredButton(Engine::Control::State::Normal);  // the covered button no longer looks pressed
   OnClick.Clear();
-  coverButton->SetTarget(nullptr);  // removes the cover button's tint from the image
-  // Setting the covered button's colours again, although they are the same, tints the image anew.
-  if (coveredButton) coveredButton->SetColours(coveredButton->Colours());
+  // Until now, the cover button has tinted the covered button's image. From now on, that button does so
+  // itself.
+  coverButton->SetTarget(nullptr);  // also removes the tint
+  if (coveredButton) TintImageAgain(*coveredButton);
   coveredButton = nullptr;
 }
 

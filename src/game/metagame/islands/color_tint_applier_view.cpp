@@ -92,7 +92,8 @@ void ColorTintApplierView::ActivateColliders(bool on) {
     if (collider) collider->SetEnabled(on);
 }
 
-/// Notes when and where the press began, if the finger is on this upgrade.
+/// Called when a finger touches the screen. A long press on an island's upgrade lets the player recolour it,
+/// so this notes when and where a press on the upgrade begins.
 void ColorTintApplierView::OnInputBegan(const Press& press) {
   EndPress();
   // The colliders of upgrades are off now, so the press can only hit a screen, a pet or the chest.
@@ -130,16 +131,31 @@ bool ColorTintApplierView::IsTopmostHit(const std::vector<Engine::UIHit>& result
   return first && (first == &Object() || first->Parent() == &Object());
 }
 
-/// Called in each frame while the finger rests on the screen. After a while, shows the progress bar. When
-/// that is full, the colour picker opens.
+/// Called in each frame while the finger rests on the screen. A press on this upgrade must last a little. The
+/// next frame's hit test then tells whether another upgrade is in front of it. If not, a progress bar
+/// appears.
 void ColorTintApplierView::OnTapAndHold(const Press& press) {
-  if (pressState == PressState::Idle) return;      // the press began elsewhere
-  if (pressState == PressState::BarShown) return;  // the bar itself calls OnProgressbarDone
-  const bool hasMoved =
-      glm::distance(press.SingleInputScreenPosition(), touchStartPosition) > TOUCH_MOVE_THRESHOLD;
-  if (hasMoved || !CameraIsAtRest() || ServiceLocator::GetUIService()->PopupCount() > 0) return EndPress();
-  if (pressState == PressState::Pressed) return RequestHitTestAfterWait();
-  // The hit test that was requested in the last frame now tells which upgrade is in front.
+  switch (pressState) {
+    case PressState::Idle: return;      // the press began elsewhere
+    case PressState::BarShown: return;  // the bar calls OnProgressbarDone
+    case PressState::Pressed:
+      if (IsInterrupted(press)) return EndPress();
+      return RequestHitTestAfterWait();
+    case PressState::HitTestRequested:
+      if (IsInterrupted(press)) return EndPress();
+      return ShowProgressBarIfInFront(press);
+  }
+}
+
+/// Whether the finger has moved, or the player no longer sees the island at rest.
+bool ColorTintApplierView::IsInterrupted(const Press& press) const {
+  const float movedPixels = glm::distance(press.SingleInputScreenPosition(), touchStartPosition);
+  return movedPixels > TOUCH_MOVE_THRESHOLD || !CameraIsAtRest() ||
+         ServiceLocator::GetUIService()->PopupCount() > 0;
+}
+
+/// `press` has the result of the hit test that was requested in the last frame.
+void ColorTintApplierView::ShowProgressBarIfInFront(const Press& press) {
   const bool isInFront = IsTopmostHit(press.InputRaycastResults());
   if (isInFront)
     ShowProgressBar();

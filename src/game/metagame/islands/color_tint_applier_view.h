@@ -40,7 +40,13 @@ class ColorTintApplierView : public Vexo::SceneBehaviour {
 
  private:
   using Press = Vexo::Input::IInputInformation;
-  enum class PressState { Idle, Pressed, HitTestRequested, BarShown };
+  /// A long press on this upgrade goes through these states.
+  enum class PressState {
+    Idle,              // no finger is on this upgrade
+    Pressed,           // the finger hasn't rested long enough yet
+    HitTestRequested,  // the next frame shows whether another upgrade is in front of this one
+    BarShown,          // the progress bar fills until the colour picker opens
+  };
 
   void OnInputBegan(const Press& press);
   void OnTapAndHold(const Press& press);
@@ -48,7 +54,9 @@ class ColorTintApplierView : public Vexo::SceneBehaviour {
   void OnProgressbarDone(bool success);
   void EndPress();
   bool IsUpgradeAt(Engine::Vec2 screenPosition);
+  bool IsInterrupted(const Press& press) const;
   void RequestHitTestAfterWait();
+  void ShowProgressBarIfInFront(const Press& press);
   void ShowProgressBar();
   bool IsTopmostHit(const std::vector<Engine::UIHit>& results) const;
   void FireTriggersOfFirstPress();

@@ -74,8 +74,10 @@ void IslandLife::UpdateMajorsInSky(const Progress& progress) {
 void IslandLife::ColourSky() {
   if (evening.size() != 3) return;
   const auto majorCount = static_cast<float>(majors->Children().size());
-  const float warmth = majorCount > 0 ? majorsInSky / majorCount : 1;  // 1 when all is built
-  const float dawnFraction = dawn.size() == 3 ? std::clamp(majorsInSky - (majorCount - 1), 0.f, 1.f) : 0;
+  const float builtMajors =
+      majorsInSky;  // rises gradually, for example from 2 to 3, while one is being built
+  const float warmth = majorCount > 0 ? builtMajors / majorCount : 1;  // 1 when all is built
+  const float dawnFraction = dawn.size() == 3 ? std::clamp(builtMajors - (majorCount - 1), 0.f, 1.f) : 0;
   sky->top = ColourOfBand(0, warmth, dawnFraction);
   sky->middle = ColourOfBand(1, warmth, dawnFraction);
   sky->horizon = ColourOfBand(2, warmth, dawnFraction);

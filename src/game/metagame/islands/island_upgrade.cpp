@@ -32,9 +32,9 @@ void IslandUpgrade::Describe(Engine::Description<IslandUpgrade>& d) {
 void IslandUpgrade::InstantUpgrade() {
   if (playing) return;
   animator->SetEnabled(false);
-  add->SetActive(true);      // the built look
-  remove->SetActive(false);  // what was there before
-  colorTintView = add->FindInSubtree<ColorTintApplierView>();
+  BuiltLook().SetActive(true);
+  LookBefore().SetActive(false);
+  colorTintView = BuiltLook().FindInSubtree<ColorTintApplierView>();
   ShowChosenColour();
 }
 
@@ -49,7 +49,8 @@ void IslandUpgrade::Upgrade() {
   playing = true;
   Object().FindInSelfOrAncestors<IIslandService>()->KeepViewClear(true);
   animator->SetEnabled(true);
-  colorTintView = add->FindInSubtree<ColorTintApplierView>();  // null if this upgrade can't be recoloured
+  // Null if this upgrade can't be recoloured.
+  colorTintView = BuiltLook().FindInSubtree<ColorTintApplierView>();
   ShowChosenColour();
 }
 
@@ -71,10 +72,15 @@ void IslandUpgrade::OnCameraStateChange(CameraService::State state) {
 void IslandUpgrade::FinishUpgrade() {
   playing = false;
   StopRoutine(buildingAnimation);
-  if (!IsBuiltLookShown()) InstantUpgrade();  // the flight was cancelled before the animation
-  // A toaster has opened while the camera flew back. It says what was built. Lets the next tap close it.
-  Object().FindInSelfOrAncestors<IIslandService>()->IslandUpgradeCompletedForceInput();
+  if (!BuiltLook().ActiveSelf()) InstantUpgrade();  // the flight was cancelled before the animation
+  LetNextTapCloseToaster();
+  // The player may have recoloured this upgrade before the camera flew back. A tutorial may wait for that.
   ContinueTutorialAfterRecolouring();
+}
+
+/// While the camera flew back, a toaster has opened that says what was built.
+void IslandUpgrade::LetNextTapCloseToaster() {
+  Object().FindInSelfOrAncestors<IIslandService>()->IslandUpgradeCompletedForceInput();
 }
 
 /// Builds the upgrade while the player watches. After that, the camera flies back.

@@ -27,7 +27,9 @@ class IslandUpgrade : public Vexo::SceneBehaviour {
   void OfferColoursAndFlyBack();
   void FlyBack();
   void FinishUpgrade();
-  bool IsBuiltLookShown() const { return add->ActiveSelf(); }
+  void LetNextTapCloseToaster();
+  Engine::SceneObject& BuiltLook() const { return *add; }
+  Engine::SceneObject& LookBefore() const { return *remove; }
 
   std::string islandUpgradeId;
   std::vector<Engine::Ref<PetSpawnPoint>> spawnPoints;

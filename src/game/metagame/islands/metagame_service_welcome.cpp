@@ -271,13 +271,14 @@ void MetagameService::IntroduceProgressBar() {
 /// Tells a player who was invited to an event that this needs a connection to Facebook.
 void MetagameService::OnNeedToBeConnectedToFacebook() {
   namespace Terms = Loc::ScriptLocalization;
-  if (!activated || !IsScreenFree() || !FacebookService::Instance().ShowNeedToConnectToFacebookWarning)
-    return;
-  Screens().GetUIContainer<ConfirmUI>().Show(
-      Terms::Error::HeaderAttention(), Terms::Facebook::CantAcceptInviteFBConnect(), [](ConfirmUI& dialog) {
-        FacebookService::Instance().ShowNeedToConnectToFacebookWarning = false;
-        dialog.Close();
-      });
+  const bool isWarningDue = FacebookService::Instance().ShowNeedToConnectToFacebookWarning;
+  if (!activated || !IsScreenFree() || !isWarningDue) return;
+  const auto confirm = [](ConfirmUI& dialog) {
+    FacebookService::Instance().ShowNeedToConnectToFacebookWarning = false;  // until the next invitation
+    dialog.Close();
+  };
+  Screens().GetUIContainer<ConfirmUI>().Show(Terms::Error::HeaderAttention(),
+                                             Terms::Facebook::CantAcceptInviteFBConnect(), confirm);
 }
 
 /// Tells a player who was invited to an event from which level the event is open, and offers to play on.

@@ -63,13 +63,16 @@ void TreasureChest::Disabled() {
 }
 
 void TreasureChest::InventoryUpdated(InventoryService::Update) {
-  if (treasureChestContentsGranted) return;
-  // The chest stays locked until the island has all its pets. A new pet may be added to the island only after
-  // this call, so check a little later.
-  if (!IslandUpgradeService::Instance().WasTreasureChestGranted())
-    return CallLater(Listen<&TreasureChest::ShowWhenReady>(this), 0);
-  treasureChestContentsGranted = true;
-  animator->SetTrigger(animatorOpenedTrigger);
+  const bool isAlreadyOpen = treasureChestContentsGranted;
+  if (isAlreadyOpen) return;
+  const bool wasOpenedOnOtherDevice = IslandUpgradeService::Instance().WasTreasureChestGranted();
+  if (wasOpenedOnOtherDevice) {
+    treasureChestContentsGranted = true;
+    animator->SetTrigger(animatorOpenedTrigger);
+  } else {
+    // A new pet may complete the island, but it is added to the island only after this call.
+    CallLater(Listen<&TreasureChest::ShowWhenReady>(this), 0);
+  }
 }
 
 void TreasureChest::ShowWhenReady() {

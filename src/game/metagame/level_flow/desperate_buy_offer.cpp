@@ -53,10 +53,16 @@ void DesperateBuyOffer::Show(const ContinueOffer& offer, int collectiblesLeft) {
   }
 
   Audio::PlaySound(Audio::AudioActionNames::PlayDesperateBuySound);
-  // If an earlier purchase was confirmed too late, the player has already paid for these bubbles.
+  const bool hasBubblesNow = GiveBubblesPaidEarlier();
+  if (!hasBubblesNow) ShowDialog(offer, bubbles, *item, collectiblesLeft);
+}
+
+/// If an earlier purchase was confirmed too late for its offer, the player has already paid for bubbles.
+/// Gives them to the player now. Otherwise, returns false.
+bool DesperateBuyOffer::GiveBubblesPaidEarlier() {
   const bool isAlreadyPaid = PaidContinue::Redeem();
-  if (isAlreadyPaid) return GiveBubbles();
-  ShowDialog(offer, bubbles, *item, collectiblesLeft);
+  if (isAlreadyPaid) GiveBubbles();
+  return isAlreadyPaid;
 }
 
 /// Shows the offer in the daily challenge's own dialog, or in the dialog that sells all items.
@@ -87,21 +93,25 @@ bool DesperateBuyOffer::IsLevelOutdated() const {
   return !levelToWin || (mode == GameplayMode::DailyChallenge && levelToWin->LevelId() != levelId);
 }
 
-/// Called when the player accepts the offer. Buys the bubbles if the player can pay. `screen` is null for
+/// Called when the player accepts the offer of more bubbles. `screen` shows the offer. It is null for
 /// developers, who buy without a dialog.
 void DesperateBuyOffer::ConfirmDesparatBuy(Vexo::UIContainer* screen) {
   if (screen && IsLevelOutdated()) return CancelDesparatBuy(*screen);
-  // If an earlier purchase was confirmed while this offer was open, the player doesn't pay again.
-  const bool isAlreadyPaid = PaidContinue::Redeem();
-  if (isAlreadyPaid) {
-    GiveBubbles();
-    return CloseIfOpen(screen);
-  }
+  // An earlier purchase may have been confirmed while this offer was open. The player then doesn't pay again.
+  const bool hasBubblesNow = GiveBubblesPaidEarlier();
+  if (hasBubblesNow)
+    CloseIfOpen(screen);
+  else
+    BuyWhenPayable(screen);
+}
+
+/// Buys the bubbles when the player has enough gems, which may need a visit to the gem shop first.
+void DesperateBuyOffer::BuyWhenPayable(Vexo::UIContainer* screen) {
   const auto* item = CatalogService::Instance().GetItem(DESPERATE_BUY_ID);
   if (!item) return;
   const auto buy = [this, dialog = Engine::Ref<Vexo::UIContainer>(screen)] { Buy(dialog.Get()); };
-  const auto afterOfflineNotice = [] {};  // the offer stays open
-  PurchaseFlow::CheckItemPurchase(*item, buy, afterOfflineNotice);
+  const auto onOffline = [] {};  // the player only sees a notice, and the offer stays open
+  PurchaseFlow::CheckItemPurchase(*item, buy, onOffline);
 }
 
 void DesperateBuyOffer::CancelDesparatBuy(Vexo::UIContainer& screen) {

@@ -29,6 +29,8 @@ class DesperateBuyOffer : public Engine::Tracked {
   void ShowDialog(const ContinueOffer& offer, int bubbles, const ItemVO& item, int collectiblesLeft);
   bool IsLevelOutdated() const;
   void LoseLevel();
+  bool GiveBubblesPaidEarlier();
+  void BuyWhenPayable(Vexo::UIContainer* screen);
   void Buy(Vexo::UIContainer* dialog);
   void SendPurchase(const ItemVO& item, Vexo::UIContainer* screen);
   void GiveBubbles();

@@ -65,8 +65,10 @@ PetGraphicsTemplate* GameplayPet::SpawnModel(PetId pet) const {
   return model;
 }
 
+/// Removes the pet from the level.
 void GameplayPet::Clear() {
-  endOfDueRest.reset();  // a pet rests only after a level's first turn
+  // If the player leaves before the end of the first turn, the pet needn't rest for its reward.
+  endOfNextRest.reset();
   if (graphics) graphics->Despawn();
   graphics = nullptr;
   animator = nullptr;
@@ -126,7 +128,7 @@ void GameplayPet::GrantLevelStartReward() {
   if (isExhausted) return;
   // The pet must rest for the remainder of the current period. Its rest begins only after the first turn: a
   // player who leaves before that gets the reward again.
-  endOfDueRest = EndOfPetRest();
+  endOfNextRest = EndOfPetRest();
   const Reward reward = CatalogHelper::GetPetBonusItem(currentPet);
   if (!reward.itemId.empty()) GiveToPlayer(reward);
 }
@@ -150,12 +152,12 @@ void GameplayPet::GiveToPlayer(const Reward& reward) {
 /// If the pet has given its reward in this level, marks it as exhausted. It then gives no other reward until
 /// its rest ends. Does nothing when called again.
 void GameplayPet::BeginRestAfterReward() {
-  if (!endOfDueRest) return;
+  if (!endOfNextRest) return;
   auto& exhaustedPets = UserService::Instance().exhaustedPets;
   exhaustedPets.pets.push_back(currentPet);
   // All exhausted pets recover together.
-  if (exhaustedPets.nextRefresh <= 0) exhaustedPets.nextRefresh = *endOfDueRest;
-  endOfDueRest.reset();
+  if (exhaustedPets.nextRefresh <= 0) exhaustedPets.nextRefresh = *endOfNextRest;
+  endOfNextRest.reset();
 }
 
 // ---- motions

@@ -49,8 +49,9 @@ class GameplayPet : public PetBase {
   Engine::Ref<PetGraphicsTemplate> graphics;
   Vexo::DurationGamePlay jumpInDelay;
   PetId currentPet = PetId::None;
-  /// The server time at which the pet's next rest will end. Set from the pet's reward until the rest begins.
-  std::optional<std::int64_t> endOfDueRest;
+  /// A pet that has given its reward must rest, but only from the end of the first turn. Until then, this is
+  /// the server time at which the rest will end.
+  std::optional<std::int64_t> endOfNextRest;
 };
 
 }  // namespace QIV::Gameplay

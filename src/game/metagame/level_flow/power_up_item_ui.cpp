@@ -62,9 +62,12 @@ void PowerUpItemUI::ShowPowerUpInfo(bool showUses) {
   DisableButton();
   powerUpAnimator->SetTrigger("info_selected_in");
   if (!originalPosition) originalPosition = GetTransform().LocalPosition();
+  MoveTo(infoIconPosition->GetTransform().LocalPosition());
+}
+
+void PowerUpItemUI::MoveTo(Engine::Vec3 position) {
   moveTween.Stop();
-  moveTween = Engine::Tween::MoveLocal(Object(), infoIconPosition->GetTransform().LocalPosition(),
-                                       infoIconTweenTimeInSeconds);
+  moveTween = Engine::Tween::MoveLocal(Object(), position, infoIconTweenTimeInSeconds);
 }
 
 void PowerUpItemUI::HideFromPowerUpInfo() {
@@ -75,14 +78,16 @@ void PowerUpItemUI::HideFromPowerUpInfo() {
 
 void PowerUpItemUI::ReturnFromPowerUpInfo() {
   if (place == Place::Bar) return;
-  const bool wasOnPanel = place == Place::Panel;
+  const bool wasOnPanel = place == Place::Panel;  // otherwise, it was hidden, as another power-up was armed
   place = Place::Bar;
   UpdateRemainingUses();
   EnableButton();
-  powerUpAnimator->SetTrigger(wasOnPanel ? "info_selected_out" : "info_unselected_out");
-  if (!wasOnPanel) return;  // only the armed power-up's button has moved
-  moveTween.Stop();
-  moveTween = Engine::Tween::MoveLocal(Object(), *originalPosition, infoIconTweenTimeInSeconds);
+  if (wasOnPanel) {
+    powerUpAnimator->SetTrigger("info_selected_out");
+    MoveTo(*originalPosition);
+  } else {
+    powerUpAnimator->SetTrigger("info_unselected_out");
+  }
 }
 
 void PowerUpItemUI::Clear() {

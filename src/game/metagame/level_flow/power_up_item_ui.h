@@ -44,7 +44,7 @@ class PowerUpItemUI : public Vexo::SceneBehaviour {
   void ShowPowerUpInfo(bool showUses);
   /// Hides the button while another power-up is armed.
   void HideFromPowerUpInfo();
-  /// Shows the button in the bar again.
+  /// Called when the panel that explains the armed power-up closes. Shows the button in the bar again.
   void ReturnFromPowerUpInfo();
   /// Moves the button back to its place in the bar, without animation.
   void Clear();
@@ -58,6 +58,7 @@ class PowerUpItemUI : public Vexo::SceneBehaviour {
   };
 
   int AvailableUses() const;
+  void MoveTo(Engine::Vec3 position);
 
   // ---- set up by content
   Engine::Ref<Engine::Button> button;

@@ -240,7 +240,7 @@ void PowerUpUI::Arm(PowerUpItemUI& button, Source source) {
   level->OnPowerUpIsRequired().CallListeners(
       {.type = button.PowerUp()->ItemType(),
        .canBePutBack = source != Source::Gift,
-       .isTapped = source == Source::Inventory || source == Source::Tutorial});
+       .buttonWasTapped = source == Source::Inventory || source == Source::Tutorial});
 }
 
 /// Called when a power-up is armed. Shows the panel that explains it, with either a gift tag or the button to
@@ -318,19 +318,21 @@ void PowerUpUI::HidePowerUpInfo() {
   if (!isPowerUpActive) return;
   isPowerUpActive = false;
   for (const auto& button : powerUpItemUIList) button->ReturnFromPowerUpInfo();
-  ReturnFromPanelToBar();
+  ReturnToBar();
   // In a power-up's tutorial, the free power-ups of pets and ads wait until the player has seen this panel.
   hasSeenPanel = true;
   OnInformationUIGotHidden.CallListeners();
 }
 
-void PowerUpUI::ReturnFromPanelToBar() {
+/// A power-up's panel replaces the bar while the power-up is armed. A special power has no panel: it only
+/// hides the bar.
+void PowerUpUI::ReturnToBar() {
   if (!IsPowerUpBarUnlocked())
-    HideBar();  // together with the panel
+    HideBar();  // also closes the panel
   else if (showsSpecialPower)
-    powerUpItemContainer->SetTrigger("in");  // shows the bar again, which ShowPowerUpInfo has hidden
+    ShowHiddenBar();
   else
-    powerUpItemContainer->SetTrigger("info_out");  // closes the panel in front of the bar
+    ClosePanel();  // the bar then appears again
 }
 
 // ---- selling

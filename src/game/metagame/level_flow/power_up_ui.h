@@ -54,6 +54,7 @@ class PowerUpUI : public Vexo::SceneBehaviour {
   void InitializeUI();
   void ShowFreeUsesLeft();
   void HideBar() { powerUpItemContainer->SetTrigger("out"); }
+  void ShowHiddenBar() { powerUpItemContainer->SetTrigger("in"); }
   void EnableButtons();
   void DisableButtons();
   void LevelEnded(bool won);
@@ -66,7 +67,8 @@ class PowerUpUI : public Vexo::SceneBehaviour {
   void Arm(PowerUpItemUI& button, Source source);
   void ActivatePowerUpUI(PowerUpRequest request);
   void OpenPanel();
-  void ReturnFromPanelToBar();
+  void ClosePanel() { powerUpItemContainer->SetTrigger("info_out"); }
+  void ReturnToBar();
   void PowerUpFinished();
   void PowerUpBubbleDespawned();
 

@@ -128,12 +128,12 @@ void PreGameUI::ShowLevel(const LevelData& levelData, PreGameUIState reason) {
   // PreGameScreenOpened may have begun a boost's tutorial, which makes the boost free. Its button must show
   // this.
   InitPreGameBoostHighlightButtons(/*keepHighlight=*/true);
-  SaveThatNotificationsWereOffered();
+  SaveIfLastLevelOfferedNotifications();
 }
 
 /// After a certain level, the game asks whether it may send notifications. In the next level, it notes in the
 /// saved data that it has asked, but never reads that.
-void PreGameUI::SaveThatNotificationsWereOffered() {
+void PreGameUI::SaveIfLastLevelOfferedNotifications() {
   UserService& user = UserService::Instance();
   if (user.CurrentLevel == GameData::Instance().RegisterForNotificationsAfterLevel() + 1)
     user.NotificationStatusTracked = true;
@@ -176,8 +176,8 @@ void PreGameUI::InitializeOnce(IGameService& game) {
   gameService = &game;
   headerBanner->Object().SetActive(false);  // not in use
   // Draws both numbers now and after each change.
-  UserService::Instance().Gems.Get(this, Listen<&PreGameUI::DrawGems>(this));
-  LivesService::Instance().Lives.Get(this, Listen<&PreGameUI::DrawLives>(this));
+  UserService::Instance().Gems.Subscribe(this, Listen<&PreGameUI::DrawGems>(this));
+  LivesService::Instance().Lives.Subscribe(this, Listen<&PreGameUI::DrawLives>(this));
   for (const auto& button : pregameBoosterChooseButtons)
     button->OnPurchaseWanted.RegisterListener(Listen<&PreGameUI::OfferBoost>(this));
 }
@@ -429,13 +429,17 @@ void PreGameUI::GivePowerUpOfAd() {
 /// A player who got a free power-up for an ad, but left the level before the first shot, gets it again in the
 /// next standard level.
 void PreGameUI::RepeatUnusedAdReward() {
+  StopListeningToLastLevel();
+  if (!adRewardIsUnused || gameplayMode != GameplayMode::Standard) return;
+  // The player gets the power-up when the banner with the level's goal has closed.
+  gameService->Gameplay()->OnObjectiveUIClosed().RegisterListener(Listen<&PreGameUI::GivePowerUpOfAd>(this));
+}
+
+/// If the player left the last level early, these listeners still wait for its banner and for its first shot.
+void PreGameUI::StopListeningToLastLevel() {
   IGameplayService& session = *gameService->Gameplay();
-  // If the player left the last level early, these listeners still wait for its banner and for its first
-  // shot.
   session.OnObjectiveUIClosed().DeregisterListener(Listen<&PreGameUI::GivePowerUpOfAd>(this));
   session.FirstBubbleShot().DeregisterListener(Listen<&PreGameUI::MarkAdRewardUsed>(this));
-  if (adRewardIsUnused && gameplayMode == GameplayMode::Standard)
-    session.OnObjectiveUIClosed().RegisterListener(Listen<&PreGameUI::GivePowerUpOfAd>(this));
 }
 
 void PreGameUI::ForgetAdReward() {

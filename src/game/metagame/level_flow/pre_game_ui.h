@@ -107,7 +107,7 @@ class PreGameUI : public QIV::UI::UIContainer {
   void DrawLevel(const LevelData& levelData);
   void DrawNumberAndGoal(const LevelData& levelData);
   void ShowLookOfMode(int levelId);
-  void SaveThatNotificationsWereOffered();
+  void SaveIfLastLevelOfferedNotifications();
   void DrawGems(int gems) { QIV::UI::AppendGrouped(numberBuilder.Clear(), gems).Draw(*gemAmount); }
   void DrawLives(int lives) { numberBuilder.Overwrite(lives).Draw(*lifeAmount); }
   void DrawLifeTimer();
@@ -142,6 +142,7 @@ class PreGameUI : public QIV::UI::UIContainer {
   void GrantAdReward();
   void GivePowerUpOfAd();
   void RepeatUnusedAdReward();
+  void StopListeningToLastLevel();
   void MarkAdRewardUsed() { adRewardIsUnused = false; }
 
   // ---- set up by content

@@ -6,6 +6,16 @@ namespace QIV::Metagame {
 
 ENGINE_REGISTER(PetAnimationSettings);
 
+namespace {
+std::string_view NameInAnimator(AnimationParameter parameter) {
+  return AnimationParameterExtension::ToGCFreeString(parameter);
+}
+
+void StopSwaying(Engine::Animator& animator) {
+  animator.Set(NameInAnimator(AnimationParameter::breathe_Sway), false);
+}
+}  // namespace
+
 void PetAnimationSettings::Describe(Engine::Description<PetAnimationSettings>& d) {
   using S = PetAnimationSettings;
   d.Base<Resource>()
@@ -66,11 +76,9 @@ AnimationParameter AnimationParameterExtension::GetAnimationParameter(GenericAni
 }
 
 void AnimationParameterExtension::TriggerAnimation(AnimationParameter parameter, Engine::Animator& animator) {
-  if (parameter == AnimationParameter::none) {  // standing still: the pet only stops swaying
-    const std::string_view swayingName = ToGCFreeString(AnimationParameter::breathe_Sway);
-    return animator.Set(swayingName, false);
-  }
-  const std::string_view parameterName = ToGCFreeString(parameter);
+  const bool standsStill = parameter == AnimationParameter::none;
+  if (standsStill) return StopSwaying(animator);
+  const std::string_view parameterName = NameInAnimator(parameter);
   if (IsBool(parameter))
     animator.Set(parameterName, true);
   else if (IsTrigger(parameter))
@@ -89,14 +97,22 @@ void AnimationParameterExtension::TriggerRandomAnimation(
 
 bool IdleAnimationTimer::Due(const Engine::AnimatorState& state) {
   const float fractionBefore = lastFraction;
-  Watch(state);  // sets lastFraction: how much of the animation's current round has played
+  Watch(state);  // updates lastFraction: how much of the animation's current round has played
   const bool hasRestarted = lastFraction < fractionBefore;
   if (!hasRestarted) return false;
   // The animation restarts twice for each motion: when the motion begins, and when it ends.
-  const bool motionHasBegun = skipNextExecution;
-  const bool motionHasEnded = !motionHasBegun;
-  skipNextExecution = motionHasEnded;  // the caller then triggers another motion, whose beginning comes next
-  return motionHasEnded;
+  const bool hasMotionBegun = skipNextExecution;
+  if (hasMotionBegun) {
+    skipNextExecution = false;  // the next restart is the motion's end
+    return false;
+  }
+  skipNextExecution = true;  // the caller now triggers a motion, so the next restart is its beginning
+  return true;
+}
+
+void IdleAnimationTimer::Restart(const Engine::AnimatorState& state, bool isMotionTriggered) {
+  skipNextExecution = isMotionTriggered;
+  Watch(state);
 }
 
 void IdleAnimationTimer::Watch(const Engine::AnimatorState& state) {

@@ -61,7 +61,7 @@ constexpr bool IsBool(AnimationParameter parameter) { return GetSignifier(parame
 /// up instead of turning or swaying. Throws for Walk and Jig, which have no parameter.
 AnimationParameter GetAnimationParameter(GenericAnimationParameter animation, bool& onBack);
 
-/// Fires a trigger, or switches a bool on.
+/// Starts the animation of this parameter. `none` lets the pet stand still.
 void TriggerAnimation(AnimationParameter parameter, Engine::Animator& animator);
 void TriggerAnimation(GenericAnimationParameter animation, Engine::Animator& animator, bool& onBack);
 void TriggerRandomAnimation(PetAnimationSettings::PetAnimationProbabilityRange& table,
@@ -77,12 +77,12 @@ class IdleAnimationTimer {
   bool Due(const Engine::AnimatorState& state);
   /// Call this instead of Due if no new motion may start yet.
   void Watch(const Engine::AnimatorState& state);
-  /// Set this if a motion was triggered that hasn't begun yet, as its beginning restarts the animator's time.
-  void SetIgnoresNextRestart(bool value) { skipNextExecution = value; }
+  /// Call this for a new model. `isMotionTriggered` tells whether a motion will begin in the next frame.
+  void Restart(const Engine::AnimatorState& state, bool isMotionTriggered);
 
  private:
-  float lastFraction = 0;
-  bool skipNextExecution = false;
+  float lastFraction = 0;          // how much of the animation's current round has played
+  bool skipNextExecution = false;  // whether the next restart is the beginning of a motion, not its end
 };
 
 }  // namespace QIV::Metagame

@@ -9,6 +9,17 @@ enum class PetDisplayEnvironment { Uninitialized, Island, GenericUI, PetList, In
 /// The particle systems that a pet shows in each environment. Some belong to several environments.
 class PetParticleSetups {
  public:
+  class PetParticleSetup;
+  static void Describe(Engine::Description<PetParticleSetups>& d);
+
+  bool Initialized() const { return initialized; }
+  void Initialize();
+  /// Shows the effects of this environment, and hides all others. Screens (GenericUI and PetList) need the
+  /// layer and order at which they draw. On the island and in a level, the effects use their own.
+  void SetSorting(PetDisplayEnvironment environment, int sortingLayerId, int sortingOrder);
+  void SetSortingForIsland() { SetSorting(PetDisplayEnvironment::Island, 0, 0); }
+
+  /// One effect.
   class PetParticleSetup {
    public:
     static void Describe(Engine::Description<PetParticleSetup>& d);
@@ -23,14 +34,6 @@ class PetParticleSetups {
     Engine::Ref<Engine::Renderer> pfx;
     int defaultSortingLayerId = 0, defaultSortingOrder = 0;
   };
-
-  static void Describe(Engine::Description<PetParticleSetups>& d);
-
-  bool Initialized() const { return initialized; }
-  void Initialize();
-  /// Shows only the effects of this environment. Layer and order are only used for GenericUI and PetList.
-  void SetSorting(PetDisplayEnvironment environment, int sortingLayerId, int sortingOrder);
-  void SetSortingForIsland() { SetSorting(PetDisplayEnvironment::Island, 0, 0); }
 
  private:
   bool initialized = false;

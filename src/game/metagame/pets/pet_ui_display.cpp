@@ -30,25 +30,35 @@ void PetUIDisplay::Initialize(PetId pet, Vexo::UIContainer& parent, const Option
   topViewPortPosition = options.topViewPortPosition;
   bottomViewPortPosition = options.bottomViewPortPosition;
   colors = options.colors;
-  isExhausted = options.sleepingPet;
+  SetSleeping(options.sleepingPet);
   parentContainer = &parent;
   parent.OnClose.RegisterListener(Engine::Listen<&PetUIDisplay::ParentContainerClosing>(this));
   parent.OnClosed.RegisterListener(Engine::Listen<&PetUIDisplay::ParentContainerClosed>(this));
-  ShowImageOrModel(/*wantsDefaultImage=*/options.forceNonePetImage);
+  if (options.forceNonePetImage || !HasModel())
+    ShowDefaultImage();
+  else
+    ShowModelAfterDelay();
 }
 
-/// Shows the same default image for all pets without a model, and if the screen wants it. Otherwise, the
-/// model appears after a delay.
-void PetUIDisplay::ShowImageOrModel(bool wantsDefaultImage) {
+bool PetUIDisplay::HasModel() const {
   const Metagame::PetGraphicsPools* pools = ServiceLocator::GetPetGraphicsPools();
-  const bool hasModel = pools && pools->HasPetTemplate(petID);
-  const bool showsImage = wantsDefaultImage || !hasModel;
-  if (fallbackImage) {
-    if (showsImage && pools) fallbackImage->SetOverride(pools->GetDefaultPetImage());
-    fallbackImage->SetEnabled(showsImage);
-  }
-  if (!showsImage) delayFor3DPets.Start();
-  currentState = showsImage ? State::IdlyDisplaying : State::ScalingPetUpDelayed;
+  return pools && pools->HasPetTemplate(petID);
+}
+
+/// Shows a picture that is the same for all pets.
+void PetUIDisplay::ShowDefaultImage() {
+  currentState = State::IdlyDisplaying;
+  if (!fallbackImage) return;
+  if (const auto* pools = ServiceLocator::GetPetGraphicsPools())
+    fallbackImage->SetOverride(pools->GetDefaultPetImage());
+  fallbackImage->SetEnabled(true);
+}
+
+/// LateUpdate spawns the model when the delay has ended.
+void PetUIDisplay::ShowModelAfterDelay() {
+  if (fallbackImage) fallbackImage->SetEnabled(false);
+  delayFor3DPets.Start();
+  currentState = State::ScalingPetUpDelayed;
 }
 
 void PetUIDisplay::Clear() {
@@ -114,15 +124,14 @@ void PetUIDisplay::PlayFirstAnimation() {
   using Metagame::GenericAnimationParameter;
   Engine::Animator& animator = *petTemplateInstance->AnimationStateMachine();
   const auto firstAnimation = isExhausted ? GenericAnimationParameter::Sleeping : initialAnimation;
-  const bool beginsIdle = firstAnimation == GenericAnimationParameter::Idle;
+  const bool beginsWithMotion = firstAnimation != GenericAnimationParameter::Idle;
   petIsOnItsBack = false;  // a new model stands; TriggerAnimation may lay it on its back
-  if (beginsIdle)
-    StartIdling();
-  else
+  if (beginsWithMotion)
     Metagame::AnimationParameterExtension::TriggerAnimation(firstAnimation, animator, petIsOnItsBack);
-  // The timer must not take the beginning of another animation for the end of an idle motion.
-  idleTimer.SetIgnoresNextRestart(!beginsIdle);
-  idleTimer.Watch(animator.State());
+  else
+    StartIdling();
+  // The timer tells when a motion has ended, so that the next one can start.
+  idleTimer.Restart(animator.State(), /*isMotionTriggered=*/beginsWithMotion);
 }
 
 /// Starts the idle animation at a random time, and chooses a random delay before the first idle motion. So
@@ -206,14 +215,17 @@ float PetUIDisplay::CanvasScale() const {
   return height * petBasePosition->GetTransform().Scale().y / modelHeight;
 }
 
-/// Turns the model as `petBasePosition` is turned. Then tilts it around the x axis of `petHolder`.
+/// The screen has two objects that say how the pet stands: the pet looks in the direction of
+/// `petBasePosition`, and is tilted around the x axis of `petHolder`.
 void PetUIDisplay::RotateModel(const Engine::Camera& camera) {
+  const Engine::Quat direction = petBasePosition->GetTransform().Rotation();
+  const Engine::Quat holderRotation = petHolder->GetTransform().Rotation();
+  const Engine::Quat tilt = Engine::FromEuler({TiltDegrees(camera), 0, 0});
   Engine::Transform& model = petTemplateInstance->GetTransform();
   Engine::Transform& parentOfModel = petTemplateHolder->GetTransform();
-  parentOfModel.SetRotation(petHolder->GetTransform().Rotation());
-  model.SetRotation(petBasePosition->GetTransform().Rotation());
-  // Now tilts the parent, and the model with it. Tilting it earlier would have no effect on the model.
-  const Engine::Quat tilt = Engine::FromEuler({TiltDegrees(camera), 0, 0});
+  parentOfModel.SetRotation(holderRotation);
+  model.SetRotation(direction);
+  // The model keeps its direction relative to the parent, so this tilts both.
   parentOfModel.SetRotation(parentOfModel.Rotation() * tilt);
 }
 
@@ -224,17 +236,26 @@ float PetUIDisplay::TiltDegrees(const Engine::Camera& camera) const {
   return heightOnScreen * rotationFixDegrees;
 }
 
-/// Prepares the model for the screen's layer. In the pet shop's list, also cuts it off at the list's ends.
-/// Called in each frame, but SetupForEnvironment only has an effect in the first one.
+/// Prepares the model for the kind of screen that shows it. Called in each frame, as the pet shop's list may
+/// move.
 void PetUIDisplay::SetupForEnvironmentForPetTemplate(const Engine::Camera& camera) {
-  using Environment = PetGraphicsTemplate::DisplayEnvironment;
   if (!parentContainer) return;
-  const int layer = parentContainer->SortingLayerID(), order = parentContainer->SortingOrder();
-  if (!topViewPortPosition && !bottomViewPortPosition)
-    return petTemplateInstance->SetupForEnvironment(Environment::GenericUI, layer, order);
-  const PetGraphicsTemplate::Cutoffs cutoffs = CutoffsAtListEnds(camera);
-  petTemplateInstance->SetupForEnvironment(Environment::PetList, layer, order, cutoffs, currentShadowing);
-  petTemplateInstance->SetMaterialsForPetList(cutoffs);  // follows the list, which may move
+  const bool isInPetList = topViewPortPosition || bottomViewPortPosition;
+  if (isInPetList)
+    SetUpForPetList(CutoffsAtListEnds(camera));
+  else
+    petTemplateInstance->SetupForEnvironment(PetGraphicsTemplate::DisplayEnvironment::GenericUI,
+                                             parentContainer->SortingLayerID(),
+                                             parentContainer->SortingOrder());
+}
+
+/// Cuts the model off at the ends of the pet shop's list.
+void PetUIDisplay::SetUpForPetList(const PetGraphicsTemplate::Cutoffs& cutoffs) {
+  // This call only has an effect in the first frame. After that, the next one updates the cutoffs.
+  petTemplateInstance->SetupForEnvironment(PetGraphicsTemplate::DisplayEnvironment::PetList,
+                                           parentContainer->SortingLayerID(), parentContainer->SortingOrder(),
+                                           cutoffs, currentShadowing);
+  petTemplateInstance->SetMaterialsForPetList(cutoffs);
 }
 
 /// Where the pet sticks out of the pet shop's scrolling list, it is cut off. Returns the heights of the

@@ -58,7 +58,9 @@ class PetUIDisplay : public Engine::Behaviour, public Gameplay::IGameplayCompone
   void Destroyed() override { Clear(); }
 
  private:
-  void ShowImageOrModel(bool wantsDefaultImage);
+  bool HasModel() const;
+  void ShowDefaultImage();
+  void ShowModelAfterDelay();
   void SpawnModel();
   void PlayFirstAnimation();
   void StartIdling();
@@ -73,6 +75,7 @@ class PetUIDisplay : public Engine::Behaviour, public Gameplay::IGameplayCompone
   void RotateModel(const Engine::Camera& camera);
   float TiltDegrees(const Engine::Camera& camera) const;
   void SetupForEnvironmentForPetTemplate(const Engine::Camera& camera);
+  void SetUpForPetList(const PetGraphicsTemplate::Cutoffs& cutoffs);
   PetGraphicsTemplate::Cutoffs CutoffsAtListEnds(const Engine::Camera& camera) const;
   void ParentContainerClosing(Vexo::UIContainer*);
   void ParentContainerClosed(Vexo::UIContainer*) { Clear(); }

@@ -42,14 +42,16 @@ MetagameProgressState StateOfCurrentIsland() {
   return isChestStillClosed ? MetagameProgressState::LockedChess : MetagameProgressState::BarNotFull;
 }
 
-/// Returns how full the bar of the island selection is. Right after a new star, it is full. The island
-/// screen's bar is empty then.
-float CompletionInSelection(const IslandData& island, int starsGained) {
-  if (starsGained == MetagameProgress::maxStars) return 1;
+/// Returns how full the bar of the island selection is, from 0 to 1. The bar fills once for each star. After
+/// a new star, it stays full until the player gets a point for the next one.
+float FullnessOfSelectionBar(const IslandData& island, int starsGained) {
+  const bool hasAllStars = starsGained == MetagameProgress::maxStars;
+  if (hasAllStars) return 1;
   const MetagameProgress& progress = *MetagameProgress::Instance();
   const auto pointsPerStar = static_cast<float>(progress.GetStarThreshold(island));
   float pointsInBar = progress.GetProgressPoints(island);
-  while (pointsInBar > pointsPerStar) pointsInBar -= pointsPerStar;  // each full bar was a star
+  // Takes away the points of earlier stars. If the last star has just been reached, the bar stays full.
+  while (pointsInBar > pointsPerStar) pointsInBar -= pointsPerStar;
   return pointsInBar / pointsPerStar;
 }
 
@@ -259,7 +261,7 @@ void IslandSelectionProgressBar::UpdateBar(const IslandData* island) {
   const MetagameProgressBar& barOfIslandScreen = *MetagameProgressBar::Instance();
   const int starsGained = barOfIslandScreen.StarsGained(island);
   const float completion =
-      island ? CompletionInSelection(*island, starsGained) : barOfIslandScreen.BarCompletion();
+      island ? FullnessOfSelectionBar(*island, starsGained) : barOfIslandScreen.BarCompletion();
   SetFillWidth(*barInside, FillWidth(completion, minWidth, maxWidth));
   for (std::size_t i = 0; i < stars.size(); ++i)
     stars[i]->SetSprite(static_cast<int>(i) < starsGained ? fullStar : emptyStar);

@@ -82,8 +82,8 @@ class IslandSelectionProgressBar : public Vexo::SceneBehaviour {
   static void Describe(Engine::Description<IslandSelectionProgressBar>& d);
   /// Null until the selection is first shown.
   static IslandSelectionProgressBar* Instance();
-  /// Shows the progress of this island. If its points are exactly enough for a star, the bar is full. If
-  /// `island` is null, shows the same as the island screen's bar.
+  /// Shows the island's stars, and a bar that fills on the way to each star. If `island` is null, shows the
+  /// same as the island screen's bar.
   void UpdateBar(const IslandData* island);
 
   void Created() override;

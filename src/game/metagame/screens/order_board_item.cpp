@@ -137,14 +137,16 @@ void OrderBoardItem::Purchase() {
 
 // ---- In the tutorial, the player buys the first two major upgrades
 
-/// While the tutorial waits for the player to buy this upgrade, an arrow points at its button, and a speaker
-/// appears in a popup above the order board.
+/// Lets the tutorial point out this upgrade while it waits for the player to buy it.
 void OrderBoardItem::PrepareForTutorial(Vexo::UIContainer& orderBoard) {
-  // Only marks the place for an arrow, even if it isn't needed now. The tutorial itself shows the arrow.
+  // The holder only marks a place on the button. The tutorial shows its arrow there when it needs one.
   const bool mayGetArrow = upgradeId == firstUpgrade || upgradeId == secondUpgrade;
   purchaseButtonArrowHolder->SetActive(mayGetArrow);
-  if (!IsWantedByTutorial(upgradeId)) return;
-  // The popup darkens the order board. PopupOpenedOnTop leaves this item bright.
+  if (IsWantedByTutorial(upgradeId)) KeepBrightBelowPopups(orderBoard);
+}
+
+/// The tutorial speaks in a popup, which darkens the rest of the order board.
+void OrderBoardItem::KeepBrightBelowPopups(Vexo::UIContainer& orderBoard) {
   orderBoard.OnPopupOpenedOnTop.RegisterListener(Engine::Listen<&OrderBoardItem::PopupOpenedOnTop>(this));
   tutorialBoard = &orderBoard;  // for Despawned, which removes the listener
 }

@@ -45,6 +45,7 @@ class OrderBoardItem : public Vexo::PoolSystem::ScenePoolItem, public Vexo::Pool
 
  private:
   void PrepareForTutorial(Vexo::UIContainer& orderBoard);
+  void KeepBrightBelowPopups(Vexo::UIContainer& orderBoard);
   void PopupOpenedOnTop(Vexo::UIContainer*, Vexo::UIContainer* popup);
   int Cost() const;
 

@@ -50,11 +50,19 @@ void PetListElement::Initialize(PetOffer petOffer, Vexo::UIContainer& parent, co
   if (IsTutorialsPet()) PrepareForTutorial(/*shop=*/parent);
 }
 
-/// The tutorials sell two pets. An arrow points at the price button of the pet whose turn it is, and a
-/// speaker appears in a popup above the shop.
+/// Lets the tutorial point out this pet, which it asks the player to buy.
 void PetListElement::PrepareForTutorial(Vexo::UIContainer& shop) {
-  // The popup darkens the shop. PopupOpenedOnTop leaves this tile bright.
+  KeepBrightBelowPopups(shop);
+  MarkPriceButtonForArrow();
+}
+
+/// The tutorial speaks in a popup, which darkens the rest of the shop.
+void PetListElement::KeepBrightBelowPopups(Vexo::UIContainer& shop) {
   shop.OnPopupOpenedOnTop.RegisterListener(Engine::Listen<&PetListElement::PopupOpenedOnTop>(this));
+}
+
+/// The tutorial shows its arrow at the place with the right id. It sells two pets, one after the other.
+void PetListElement::MarkPriceButtonForArrow() {
   using FTUE::ArrowID;
   purchaseButtonArrowHolder->Get<Vexo::FTUE::UIArrowHolder>()->SetID(
       offer.id == secondPet ? ArrowID::PetShopSecondPurchaseButton : ArrowID::PetShopFirstPurchaseButton);

@@ -54,6 +54,8 @@ class PetListElement : public Vexo::PoolSystem::ScenePoolItem, public Vexo::Pool
   void ShowBonusItem(bool isOwnedOrForSale);
   bool IsTutorialsPet() const;
   void PrepareForTutorial(Vexo::UIContainer& shop);
+  void KeepBrightBelowPopups(Vexo::UIContainer& shop);
+  void MarkPriceButtonForArrow();
   void PopupOpenedOnTop(Vexo::UIContainer*, Vexo::UIContainer* popup) {
     popup->AddUIMaskToOverlay(mask.Get());
   }

@@ -23,6 +23,7 @@ ENGINE_REGISTER(PetListUI, PetListSwipeArea);
 
 namespace {
 constexpr float pageDelay = 0.2f;  // seconds
+constexpr int levelOfFirstPage = 1;
 constexpr float swipeLength = 50;  // after a shorter swipe, the page slides back
 
 bool IsOwnedOrForSale(PetListUI::PetId pet) {
@@ -61,7 +62,7 @@ EventList<PetListUI::PetId>& PetListUI::OnPurchasedNewPet() {
 
 void PetListUI::Created() {
   UIContainer::Created();
-  UserService::Instance().Coins.Get(this, Engine::Listen<&PetListUI::ShowCoins>(this));
+  UserService::Instance().Coins.Subscribe(this, Engine::Listen<&PetListUI::ShowCoins>(this));
   Vexo::App::OnApplicationPauseEvent().RegisterListener(Engine::Listen<&PetListUI::ApplicationPaused>(this));
 }
 
@@ -136,20 +137,28 @@ void PetListUI::ReadPageInfos() {
   }
 }
 
-/// Returns the index of a page. `section` is the level at which the page's pets are unlocked, or a special
-/// value: sectionOfCurrentLevel for the last page that the player has reached, or firstSection.
+/// Each page shows the pets that are unlocked at one level. Returns the first page if no page fits.
 std::size_t PetListUI::PageIndexOfSection(int section) const {
-  constexpr int levelOfFirstPage = 1;
-  const bool isSpecialValue = section < 0;  // sectionOfCurrentLevel or firstSection
-  int unlockLevel = isSpecialValue ? levelOfFirstPage : section;
-  if (section == sectionOfCurrentLevel)
-    for (const PageInfo& page : pageInfos) {
-      if (page.drops.UnlockedAt > UserService::Instance().CurrentLevel) break;
-      unlockLevel = page.drops.UnlockedAt;
-    }
+  const int unlockLevel = UnlockLevelOfSection(section);
   for (std::size_t i = 0; i < pageInfos.size(); ++i)
     if (pageInfos[i].drops.UnlockedAt == unlockLevel) return i;
   return 0;
+}
+
+/// A section's number is the level that unlocks its pets, except for two special values.
+int PetListUI::UnlockLevelOfSection(int section) const {
+  if (section == sectionOfCurrentLevel) return UnlockLevelOfLastReachedPage();
+  if (section < 0) return levelOfFirstPage;  // firstSection
+  return section;
+}
+
+int PetListUI::UnlockLevelOfLastReachedPage() const {
+  int unlockLevel = levelOfFirstPage;
+  for (const PageInfo& page : pageInfos) {
+    if (page.drops.UnlockedAt > UserService::Instance().CurrentLevel) break;
+    unlockLevel = page.drops.UnlockedAt;
+  }
+  return unlockLevel;
 }
 
 /// Wraps around: the last page comes before the first.
@@ -289,16 +298,17 @@ void PetListUI::MakeNeighbourCurrent(PagePosition neighbour) {
   // Scrolls the page that the player leaves back to its top.
   Page(PagePosition::Current)->Scroll().SetVerticalPosition(1);
   currentPageIndex = PageIndexAt(neighbour);
-  ReplaceFarPage(/*direction=*/neighbour);
+  PutCurrentPageInMiddle(/*turnedTo=*/neighbour);
   EnableArrowHoldersOfCurrentPage();
   PlacePages();
 }
 
-/// Keeps the new current page in the middle of `pages`. Removes the page that is now too far away, and
-/// creates the missing neighbour at the other end.
-void PetListUI::ReplaceFarPage(PagePosition direction) {
-  const std::size_t newPageIndex = PageIndexAt(direction);
-  if (direction == PagePosition::Next) {
+/// `pages` holds the current page between its two neighbours. When the player has turned to a neighbour, that
+/// one moves to the middle. The page at one end is no longer a neighbour, and a new one is created at the
+/// other.
+void PetListUI::PutCurrentPageInMiddle(PagePosition turnedTo) {
+  const std::size_t newPageIndex = PageIndexAt(turnedTo);
+  if (turnedTo == PagePosition::Next) {
     DespawnPage(pages[0]);
     pages = {pages[1], pages[2], nullptr};
     pages[2] = CreatePageContent(newPageIndex);

@@ -21,8 +21,8 @@ class PetListUI : public QIV::UI::UIContainer {
   static EventList<PetId>& OnPurchasedNewPet();
 
   using UIContainer::Show;
-  /// Opens the page of the pets that are unlocked at the level `sectionToJumpTo`. If there is no such page,
-  /// opens the first one.
+  /// Opens the pet shop at a section, which is the page of all pets that are unlocked at the same level.
+  /// `sectionToJumpTo` is that level, or a special value. If there is no such page, opens the first one.
   void Show(IGameService& game, int sectionToJumpTo);
   /// Null if the backend's lists of pets haven't been loaded.
   const QIV::UI::PetListSection* CurrentPage() const { return Page(PagePosition::Current).Get(); }
@@ -50,6 +50,8 @@ class PetListUI : public QIV::UI::UIContainer {
   static void CompleteTutorialStep();
   void ReadPageInfos();
   std::size_t PageIndexOfSection(int section) const;
+  int UnlockLevelOfSection(int section) const;
+  int UnlockLevelOfLastReachedPage() const;
   std::size_t PageIndexAt(PagePosition at) const;
   PageRef CreatePageContent(std::size_t pageIndex);
   static void DespawnPage(PageRef& page);
@@ -57,7 +59,7 @@ class PetListUI : public QIV::UI::UIContainer {
   void TurnTo(PagePosition at);
   void FinishSliding();
   void MakeNeighbourCurrent(PagePosition neighbour);
-  void ReplaceFarPage(PagePosition direction);
+  void PutCurrentPageInMiddle(PagePosition turnedTo);
   void SetIdle(bool idle);
   void EnableArrowHoldersOfCurrentPage();
   void CreateNavigationBalls();

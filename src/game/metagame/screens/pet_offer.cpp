@@ -50,8 +50,8 @@ void PetWasPurchased(const PetOffer& offer) {
            Engine::NamesOf<Currency>::Name(ItemTypeStringExtension::ToCurrency(offer.cost.currency)),
        .spendType = "outflow",
        .spendAmount = static_cast<int>(offer.cost.price),
-       .kingdom = "pet",
-       .phylum = offer.item.ItemId});
+       .kingdom = "pet",               // the analytics service calls a category "kingdom",
+       .phylum = offer.item.ItemId});  // and the item in it "phylum"
   Vexo::Utilities::FabricHelper::LogPetPurchase(offer.item.ItemId);
 }
 

@@ -127,7 +127,8 @@ Engine::Routine PetStatsUI::CloseInNextFrame() {
 }
 
 void PetStatsUI::Continue() {
-  if (!InitializedOrOpen()) return;
+  const bool isClosing = !InitializedOrOpen();
+  if (isClosing) return;  // a second tap
   Audio::PlaySound(Audio::AudioActionNames::PlayUISelectionSound);
   Close();
   if (sectionToReturnTo)

@@ -150,8 +150,10 @@ void PostGameBannerUI::Update() {
   if (animationIsDone) autoCloseAfterSeconds.Start();
 }
 
-// Lets the won coins and event items fly from the banner to their counters.
+/// Lets the won coins and event items fly from the banner to their counters. The code calls this flight
+/// "doobering".
 void PostGameBannerUI::StartCoinFlight() {
+  constexpr ItemType eventItem = ItemType::CI;  // short for "collection item"
   dooberingStarted = true;
   animationDuration.Start();
   Audio::PlaySound(Audio::AudioActionNames::PlayDooberingCoinsSound);
@@ -159,8 +161,7 @@ void PostGameBannerUI::StartCoinFlight() {
   screen.SpawnItemParticles(ItemType::Coins, coinParticleTransform->GetTransform().Position(),
                             totalCoinsToGrant);
   if (collectionEventContainer->ActiveSelf())
-    screen.SpawnItemParticles(ItemType::CI,
-                              collectionEventCurrencyParticleTransform->GetTransform().Position(),
+    screen.SpawnItemParticles(eventItem, collectionEventCurrencyParticleTransform->GetTransform().Position(),
                               totalCollectionEventCurrencyToGrant);
 }
 

@@ -55,9 +55,13 @@ bool IsChestPromotion(Promotion kind) {
 void DelayArrivalOf(PromotionUI::PetId pet) {
   Metagame::UI::PetListUI::OnPurchasedNewPet().CallListeners(pet);
 }
-/// The island no longer waits with any pet.
-void EndDelayOfArrival() {
+/// From now on, the island shows new pets at once again.
+void StopDelayingNewPets() {
   Metagame::UI::PetListUI::OnPurchasedNewPet().CallListeners(PromotionUI::PetId::None);
+}
+void ShowBoughtPetOnIsland() {
+  if (Metagame::IIslandService* island = ServiceLocator::GetGameService()->Island())
+    island->SpawnLatestPurchasedPet();
 }
 /// Whether the player has no place for a pet, but can build one. When everything is built, pets are sold
 /// although they can't be placed.
@@ -314,17 +318,22 @@ void PromotionUI::OnPurchaseSuccessful() {
 
 void PromotionUI::OnPurchaseConfirmed() {
   stage = Stage::Bought;
-  // A bought pet arrives on the island when this screen closes. PurchaseBundle has already delayed its
-  // arrival. But if the player has closed the screen since then, that has ended the delay.
+  // The island should show a bought pet only when this screen has closed. PurchaseBundle has already delayed
+  // the pet, but that ends if the player closes the screen.
   if (petId != PetId::None) DelayArrivalOf(petId);
   // Lets the island's screen update the button of this offer.
   Backend::UserService::Instance().OnPromotionsUpdate.CallListeners();
   Track("purchase_complete");
-  if (!InitializedOrOpen()) return;
+  if (InitializedOrOpen()) OpenChestAndClose();
+}
+
+/// Opens the chest with the bought items. The chest's animation then calls ChestOpened, which closes the
+/// screen. An offer without a chest closes at once.
+void PromotionUI::OpenChestAndClose() {
   const bool mayHaveChest =
       promotionKind != Promotion::DiamondShopOffer && promotionKind != Promotion::LivesOffer;
   const bool isChestOpening = mayHaveChest && AnimateChests("buy");
-  if (!isChestOpening) ChestOpened();  // otherwise, the chest's animation calls this at its end
+  if (!isChestOpening) CloseWhenUncovered();
 }
 
 bool PromotionUI::AnimateChests(std::string_view trigger) {
@@ -363,9 +372,10 @@ void PromotionUI::Closed() {
   const bool hasBoughtPet = stage == Stage::Bought && petId != PetId::None;
   stage = Stage::Offering;
   UIContainer::Closed();
-  if (!hasBoughtPet) return EndDelayOfArrival();  // PurchaseBundle may have begun one
-  if (Metagame::IIslandService* island = ServiceLocator::GetGameService()->Island())
-    island->SpawnLatestPurchasedPet();
+  if (hasBoughtPet)
+    ShowBoughtPetOnIsland();
+  else
+    StopDelayingNewPets();  // PurchaseBundle has begun this if the player tried to buy a pet
 }
 
 }  // namespace QIV

@@ -70,6 +70,7 @@ class PromotionUI : public UI::UIContainer {
   bool WasPaidAfterTimeout() const;
   void OnPurchaseSuccessful();
   void OnPurchaseConfirmed();
+  void OpenChestAndClose();
   void OnPurchaseFailed();
   void Track(std::string_view action) const;
 

@@ -52,7 +52,7 @@ void ConvertCoinsUI::Describe(Engine::Description<ConvertCoinsUI>& d) {
 void ConvertCoinsUI::Created() {
   UIContainer::Created();
   for (const auto* balance : {&UserService::Instance().Coins, &UserService::Instance().Gems})
-    balance->Get(this, Engine::Listen<&ConvertCoinsUI::BalanceChanged>(this));
+    balance->Subscribe(this, Engine::Listen<&ConvertCoinsUI::BalanceChanged>(this));
 }
 
 /// Another device may earn or spend coins or gems while the dialog is open.
@@ -69,11 +69,12 @@ void ConvertCoinsUI::Show(IGameService& game, std::uint32_t price, std::function
   FinishClosingNow();
   gameService = &game;
   coinPrice = static_cast<int>(std::min<std::uint32_t>(price, INT_MAX));
-  UpdateCost();
+  UpdateCost();   // sets gemCost
   ++offerNumber;  // so that OnConverted ignores answers to earlier offers
   onDone = std::move(done);
-  const bool canConvertCoins = gemCost >= 1;  // false while the backend's table of prices is missing
-  if (!canConvertCoins) return OfferGemShop();
+  // While the backend's table of prices is missing, this dialog can't sell coins. But the gem shop can.
+  const bool isGemCostKnown = gemCost >= 1;
+  if (!isGemCostKnown) return OfferGemShop();
   ShowCloseButtons(MayDeclineConversion());
   Show();
 }

@@ -41,6 +41,14 @@ void ShowPurchaseStatus(ItemType item, bool success, std::function<void()> onClo
 bool IsStillOpen(const Engine::Ref<DiamondShopUI>& shop) { return shop && shop->InitializedOrOpen(); }
 
 void EndDailyGemsTutorial() { Steps::TryTrigger(FTUEStep::FTUEFreeDailyDiamonds5); }
+
+void ShowDailyGems(const std::vector<Reward>& gems) {
+  ServiceLocator::GetUIService()->GetUIContainer<RewardUIContainer>().Show(gems, EndDailyGemsTutorial);
+}
+
+void ShowDailyGemsFailure(const Engine::Ref<DiamondShopUI>& shop) {
+  if (IsStillOpen(shop)) ShowPurchaseStatus(ItemType::Diamonds, /*success=*/false, EndDailyGemsTutorial);
+}
 }  // namespace
 
 void DiamondShopUI::Describe(Engine::Description<DiamondShopUI>& d) {
@@ -52,8 +60,8 @@ void DiamondShopUI::Describe(Engine::Description<DiamondShopUI>& d) {
 
 void DiamondShopUI::Created() {
   UIContainer::Created();
-  UserService::Instance().Coins.Get(this, Listen<&DiamondShopUI::ShowCoins>(this));
-  UserService::Instance().Gems.Get(this, Listen<&DiamondShopUI::ShowGems>(this));
+  UserService::Instance().Coins.Subscribe(this, Listen<&DiamondShopUI::ShowCoins>(this));
+  UserService::Instance().Gems.Subscribe(this, Listen<&DiamondShopUI::ShowGems>(this));
   Vexo::App::OnApplicationPauseEvent().RegisterListener(Listen<&DiamondShopUI::ApplicationPaused>(this));
 }
 
@@ -193,24 +201,22 @@ void DiamondShopUI::GrantDailyFreeDiamonds(const std::string& itemId) {
   Engine::Log::Info("Grant daily free diamonds");
   if (!PurchaseFlow::RequireLogin()) return;
   const auto purchase = PendingPurchase::Begin(itemId, {.spinnerSeconds = dailyGemsTimeout});
-  if (!purchase) return;
+  if (!purchase) return;  // the backend hasn't answered the last request yet
   const auto* catalogRewards = CatalogService::Instance().GetItemRewards(itemId);
-  const Engine::Ref<DiamondShopUI> self(this);
-  const auto failed = [self] {
-    if (IsStillOpen(self)) ShowPurchaseStatus(ItemType::Diamonds, /*success=*/false, EndDailyGemsTutorial);
-  };
-  const auto action = std::make_shared<PlayFabGrantDailyFreeDiamondsAction>();
-  const auto answered = [failed, self,
-                         rewards = catalogRewards ? *catalogRewards : std::vector<Reward>()](bool granted) {
-    if (self) self->Setup();  // the free gems may have a countdown now
-    if (!granted) return failed();
+  const std::vector<Reward> gems = catalogRewards ? *catalogRewards : std::vector<Reward>();
+  // Becomes null if the shop is destroyed before the answer arrives.
+  const Engine::Ref<DiamondShopUI> shop(this);
+  const auto onAnswer = [shop, gems](bool granted) {
+    if (shop) shop->Setup();  // the free gems may have a countdown now
+    if (!granted) return ShowDailyGemsFailure(shop);
     UserService::Instance().SaveUserData();
-    if (!IsStillOpen(self)) return;
-    ServiceLocator::GetUIService()->GetUIContainer<RewardUIContainer>().Show(
-        rewards, EndDailyGemsTutorial, Backend::Data::PetData::PetId::None);
+    if (IsStillOpen(shop)) ShowDailyGems(gems);
   };
-  action->OnDone().RegisterListener(purchase->WhenAnswered(answered));
-  action->RegisterErrorEvent(purchase->WhenAnswered(failed));
+  const auto onError = [shop] { ShowDailyGemsFailure(shop); };
+  const auto action = std::make_shared<PlayFabGrantDailyFreeDiamondsAction>();
+  // WhenAnswered hides the spinner before it calls the function.
+  action->OnDone().RegisterListener(purchase->WhenAnswered(onAnswer));
+  action->RegisterErrorEvent(purchase->WhenAnswered(onError));
   ActionService::Instance().ExecuteImmediate(action);
 }
 

@@ -35,6 +35,24 @@ std::uint32_t CoinsOwedForPets() {
         owed += PurchaseFlow::GetItemPriceAndCurrency(*pet).price;
   return owed;
 }
+
+/// Calls `buy` when the player can pay the price in the dialog. Before that, the player may have to get more
+/// coins or gems in another screen.
+void BuyWhenPayable(PurchaseConfirmUI& dialog, const PurchaseConfirmUI::Callback& buy,
+                    const PurchaseFlow::Action& onOffline) {
+  const Engine::Ref<PurchaseConfirmUI> dialogRef = &dialog;  // becomes null if the dialog is destroyed
+  const auto onPayable = [dialogRef, timesShown = dialog.TimesShown(), buy] {
+    const bool isOpen = dialogRef && dialogRef->InitializedOrOpen();
+    const bool showsSameOffer = isOpen && dialogRef->TimesShown() == timesShown;
+    if (showsSameOffer) buy(*dialogRef);
+  };
+  const auto onOfflineNoticeClosed = [dialogRef, onOffline] {
+    CloseIfOpen(dialogRef.Get());
+    if (onOffline) onOffline();
+  };
+  PurchaseFlow::CheckCurrencyPurchase(ItemTypeStringExtension::ToItemType(dialog.PriceCurrency()),
+                                      dialog.Price(), onPayable, onOfflineNoticeClosed);
+}
 }  // namespace
 
 bool PurchaseFlow::RequireLogin(Action onNoticeClosed) {
@@ -70,18 +88,7 @@ void PurchaseFlow::CheckItemPurchase(const ItemVO& item, Action onDone, Action o
 
 PurchaseConfirmUI::Callback PurchaseFlow::WhenPayable(PurchaseConfirmUI::Callback buy, Action onOffline) {
   return [buy = std::move(buy), onOffline = std::move(onOffline)](PurchaseConfirmUI& dialog) {
-    const Engine::Ref<PurchaseConfirmUI> dialogRef = &dialog;
-    const auto onPayable = [dialogRef, timesShown = dialog.TimesShown(), buy] {
-      // Otherwise, the player has closed the dialog, or it shows another offer now.
-      if (dialogRef && dialogRef->InitializedOrOpen() && dialogRef->TimesShown() == timesShown)
-        buy(*dialogRef);
-    };
-    const auto onNoticeClosed = [dialogRef, onOffline] {
-      CloseIfOpen(dialogRef.Get());
-      if (onOffline) onOffline();
-    };
-    CheckCurrencyPurchase(ItemTypeStringExtension::ToItemType(dialog.PriceCurrency()), dialog.Price(),
-                          onPayable, onNoticeClosed);
+    BuyWhenPayable(dialog, buy, onOffline);
   };
 }
 

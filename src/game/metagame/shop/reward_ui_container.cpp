@@ -14,7 +14,29 @@
 
 namespace QIV {
 
+using Vexo::GCFree::Strings::StringBuilder;
 ENGINE_REGISTER(RewardUIContainer, RewardUIController);
+
+namespace {
+int CountOf(const Reward& reward) {
+  return reward.itemType == ItemType::Pet ? 1 : reward.amount;  // a pet's amount is its id
+}
+
+/// Items of a collection event (CI) are only shown while the event is open.
+bool MayShow(const Reward& reward) {
+  if (reward.itemType != ItemType::CI) return true;
+  const Backend::ILiveEvents* events = Backend::UserService::Instance().LiveEvents();
+  return events && events->IsCollectionEventOpen();
+}
+
+/// Adds a line that says which pet has found the reward.
+void AddLineOfFinder(StringBuilder& lines, RewardUIContainer::Pet finder, const Reward& reward) {
+  if (!lines.ToString().empty()) lines.Append('\n');
+  lines.AppendFormat(Loc::ScriptLocalization::Pets::PowerUpFound(), CountOf(reward),
+                     ItemTypeStringExtension::ToTranslation(reward.itemType),
+                     Backend::Data::PetData::PetIdExtension::ToTranslation(finder));
+}
+}  // namespace
 
 void RewardUIContainer::Show(std::vector<Reward> granted, Action onContinue, Pet pet) {
   uiType = RewardUIType::Default;
@@ -60,37 +82,39 @@ void RewardUIController::Describe(Engine::Description<RewardUIController>& d) {
   using Self = RewardUIController;
   d.Base<DynamicUIContent>()
       .Fields<&Self::text, &Self::background, &Self::rewardImages, &Self::rewardAmounts, &Self::slots,
-              &Self::slotsWidth, &Self::largestSlots>()
+              &Self::slotsWidth>()
+      .Key<&Self::largestSlotsScale>("largestSlots")
       .Operations<&Self::Claim>();
 }
 
 /// Shows each reward in a slot. If a pet has found the rewards, the text lists them, too.
 void RewardUIController::Initialize() {
-  namespace Terms = Loc::ScriptLocalization;
-  using Vexo::GCFree::Strings::StringBuilder;
   const RewardUIContainer& popup = Container();
   if (popup.UIType() == RewardUIType::CollectionEvent) ReskinForCollectionEvent();
-  const Backend::ILiveEvents* events = Backend::UserService::Instance().LiveEvents();
+  const bool hasFinder = popup.PetId() != RewardUIContainer::Pet::None;
   StringBuilder lines(500);
   for (std::size_t i = 0; i < std::min(popup.Rewards().size(), rewardImages.size()); ++i) {
     const Reward& reward = popup.Rewards()[i];
-    // Items of a collection event (CI) are only shown while the event is open.
-    if (reward.itemType == ItemType::CI && !(events && events->IsCollectionEventOpen())) continue;
-    const int count = reward.itemType == ItemType::Pet ? 1 : reward.amount;  // a pet's amount is its id
-    rewardImages[i]->Object().Parent()->SetActive(true);
-    rewardImages[i]->SetSprite(SpriteConfiguration::Instance()->GetItemSprite(reward.itemType));
-    rewardAmounts[i]->Set(GrantedAmountText(count));
-    if (popup.PetId() == RewardUIContainer::Pet::None) continue;
-    if (!lines.ToString().empty()) lines.Append('\n');
-    lines.AppendFormat(Terms::Pets::PowerUpFound(), count,
-                       ItemTypeStringExtension::ToTranslation(reward.itemType),
-                       Backend::Data::PetData::PetIdExtension::ToTranslation(popup.PetId()));
+    if (!MayShow(reward)) continue;
+    ShowInSlot(i, reward);
+    if (hasFinder) AddLineOfFinder(lines, popup.PetId(), reward);
   }
-  // Scales the row of slots to the width of the popup.
-  if (slots && slots->Width() > 0)
-    slots->GetTransform().SetLocalScale(std::min(largestSlots, slotsWidth / slots->Width()));
-  text->Set(lines.ToString().empty() ? std::string_view(Terms::Reward::Text()) : lines.ToString());
+  FitSlotsIntoPopup();
+  const std::string_view congratulation = Loc::ScriptLocalization::Reward::Text();
+  text->Set(lines.ToString().empty() ? congratulation : lines.ToString());
   Audio::PlaySound(Audio::AudioActionNames::PlayRewardSound);
+}
+
+void RewardUIController::ShowInSlot(std::size_t slot, const Reward& reward) {
+  rewardImages[slot]->Object().Parent()->SetActive(true);
+  rewardImages[slot]->SetSprite(SpriteConfiguration::Instance()->GetItemSprite(reward.itemType));
+  rewardAmounts[slot]->Set(GrantedAmountText(CountOf(reward)));
+}
+
+/// Scales the row of slots to the width of the popup. The fewer slots there are, the larger they become.
+void RewardUIController::FitSlotsIntoPopup() {
+  if (slots && slots->Width() > 0)
+    slots->GetTransform().SetLocalScale(std::min(largestSlotsScale, slotsWidth / slots->Width()));
 }
 
 void RewardUIController::ReskinForCollectionEvent() {

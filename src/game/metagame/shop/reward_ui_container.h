@@ -56,13 +56,15 @@ class RewardUIController : public UI::DynamicUIContent {
  private:
   RewardUIContainer& Container() const { return static_cast<RewardUIContainer&>(*parentUiContainer); }
   void ReskinForCollectionEvent();
+  void ShowInSlot(std::size_t slot, const Reward& reward);
+  void FitSlotsIntoPopup();
 
   Engine::Ref<Engine::Text> text;
   Engine::Ref<Engine::Image> background;                 // only set in the collection event's skin
   std::vector<Engine::Ref<Engine::Image>> rewardImages;  // the parent of each is its slot
   std::vector<Engine::Ref<Engine::Text>> rewardAmounts;
   Engine::Ref<Engine::Rect> slots;  // the fewer rewards there are, the larger they are shown
-  float slotsWidth = 802, largestSlots = 1.5f;
+  float slotsWidth = 802, largestSlotsScale = 1.5f;
 };
 
 }  // namespace QIV

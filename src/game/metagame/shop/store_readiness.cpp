@@ -9,30 +9,37 @@
 namespace QIV {
 
 namespace {
+/// The screen that waits for the store. Empty when none waits.
 struct StoreWait {
-  std::function<void()> onReady;  // empty when nobody waits
-  Vexo::SpinnerToken spinner;
+  std::function<void()> onReady;
+  Vexo::SpinnerToken spinner;  // shows the spinner until it is destroyed
 };
 
-void EndStoreWait() {
-  StoreWait& wait = Engine::State::Get<StoreWait>();
-  const std::function<void()> onReady = std::move(wait.onReady);
-  wait = {};  // also hides the spinner; first, as onReady may begin another wait
+void EndWait() { Engine::State::Get<StoreWait>() = {}; }
+
+void OnStoreReady() {
+  const std::function<void()> onReady = std::move(Engine::State::Get<StoreWait>().onReady);
+  EndWait();  // before calling onReady, which may begin another wait
   if (onReady) onReady();
 }
+
+void OnStoreTimeout() {
+  EndWait();
+  ServiceLocator::GetUIService()->GetUIContainer<OfflineNoticeUI>().ShowGoogleOfflineNotice();
+}
+
+/// Despite its name, Finalize connects to the store. At the start of the game, that may have failed.
+void ConnectAgain(Backend::InAppPurchaseService& store) { store.Finalize(); }
 }  // namespace
 
 void WhenStoreIsReady(float timeout, std::function<void()> onReady) {
   auto& store = Backend::InAppPurchaseService::Instance();
   if (store.IsInitialized()) return onReady();
-  store.OnInitializedInAppPurchaseService.RegisterListener(Engine::Listen<&EndStoreWait>());  // calls onReady
-  const auto giveUp = [] {
-    Engine::State::Get<StoreWait>() = {};
-    ServiceLocator::GetUIService()->GetUIContainer<OfflineNoticeUI>().ShowGoogleOfflineNotice();
-  };
-  Engine::State::Get<StoreWait>() = {std::move(onReady), Vexo::LoadingScreen::HoldSpinner(timeout, giveUp)};
-  // Despite its name, Finalize connects to the store. At the start of the game, that may have failed.
-  store.Finalize();
+  // One of these two functions ends the wait: OnStoreReady, which calls onReady, or OnStoreTimeout.
+  store.OnInitializedInAppPurchaseService.RegisterListener(Engine::Listen<&OnStoreReady>());
+  Engine::State::Get<StoreWait>() = {.onReady = std::move(onReady),
+                                     .spinner = Vexo::LoadingScreen::HoldSpinner(timeout, OnStoreTimeout)};
+  ConnectAgain(store);
 }
 
 }  // namespace QIV

@@ -160,13 +160,15 @@ void MetagameFTUE::Update() {
   if (!game.IsMetagameActive() || !game.Island()) return;
   IntroducePetList();
   HoldButtonsBetweenSteps();  // so that a quick tap can't disturb the change to the next step
-  const bool hasRestedLongEnough = HasRestedLongEnough();
-  if (hasRestedLongEnough) GrantOwedReward();
-  if (const Lesson* lesson = CurrentLesson()) ContinueLesson(*lesson, hasRestedLongEnough);
+  // When the island has been at rest for a moment, the tutorial won't go on by itself. If something has
+  // interrupted it, the next two calls repair that.
+  const bool mayNeedHelp = HasRestedLongEnough();
+  if (mayNeedHelp) GrantMissedTutorialReward();
+  if (const Lesson* lesson = CurrentLesson()) ContinueLesson(*lesson, mayNeedHelp);
 }
 
 // Once after each start of the game, grants the tutorial's reward if the player has seen but not received it.
-void MetagameFTUE::GrantOwedReward() {
+void MetagameFTUE::GrantMissedTutorialReward() {
   if (askedForReward || !ftueService->IsOnline()) return;
   askedForReward = true;
   FTUE::RewardGrantingFlowElement::GrantIfOwed();
@@ -184,19 +186,23 @@ bool MetagameFTUE::HasRestedLongEnough() {
 
 // A lesson leads the player to one task, such as buying a pet, with arrows that show where to tap. Skips the
 // steps that the player no longer needs. If something has interrupted the lesson, resumes it.
-void MetagameFTUE::ContinueLesson(const Lesson& lesson, bool hasRestedLongEnough) {
-  const bool isTaskImpossible = hasRestedLongEnough && WaitsInVainForService();  // without a connection
-  // In both cases, the player may have played on, and won a level.
-  if (lesson.LeadsToPlayButton() || isTaskImpossible) {
+void MetagameFTUE::ContinueLesson(const Lesson& lesson, bool mayNeedHelp) {
+  if (MayHaveWonLevels(lesson, mayNeedHelp)) {
     const bool hasSkippedSteps = SkipStepsOfWonLevels();
     if (hasSkippedSteps) return;
   }
-  if (ShowsArrows(lesson) && lesson.IsTaskDone()) {
-    SkipArrows(lesson);
-  } else if (hasRestedLongEnough && IsStuck(lesson)) {
+  const bool wasTaskDoneWithoutArrows = ShowsArrows(lesson) && lesson.IsTaskDone();
+  if (wasTaskDoneWithoutArrows) return SkipArrows(lesson);
+  if (mayNeedHelp && IsStuck(lesson)) {
     secondsAtRest = 0;
     Resume(lesson);
   }
+}
+
+// Whether the player may have won levels since the lesson began. This can happen if the lesson leads to the
+// play button, or if it waits in vain for a connection.
+bool MetagameFTUE::MayHaveWonLevels(const Lesson& lesson, bool mayNeedHelp) const {
+  return lesson.LeadsToPlayButton() || (mayNeedHelp && WaitsInVainForService());
 }
 
 // Skips the steps up to the last level that the player has won. Returns whether there were any.
@@ -222,7 +228,7 @@ void MetagameFTUE::SkipArrows(const Lesson& lesson) {
 bool MetagameFTUE::WaitsInVainForService() const {
   const bool loginMayCome =
       ServiceLocator::GetBackendService()->IsOnline() && secondsAtRest < secondsForLogin;
-  return !loginMayCome && ftueService->WaitsForService();
+  return !loginMayCome && ftueService->WaitsForBackendOrStore();
 }
 
 // Whether the lesson has begun, but can't continue. Call this only while the island is at rest: the lesson

@@ -24,8 +24,10 @@ class MetagameFTUE : public Vexo::SceneBehaviour {
   static std::span<const Lesson> Lessons();
   const Lesson* CurrentLesson() const;
   bool HasRestedLongEnough();
-  void GrantOwedReward();
-  void ContinueLesson(const Lesson& lesson, bool hasRestedLongEnough);
+  void GrantMissedTutorialReward();
+  /// `mayNeedHelp` is true if the lesson won't go on by itself.
+  void ContinueLesson(const Lesson& lesson, bool mayNeedHelp);
+  bool MayHaveWonLevels(const Lesson& lesson, bool mayNeedHelp) const;
   bool WaitsInVainForService() const;
   bool SkipStepsOfWonLevels();
   bool ShowsArrows(const Lesson& lesson) const;

@@ -98,6 +98,7 @@ void DooberingService::TapPet(const ShowReward& showReward) {
   }
 }
 
+/// A fed pet gives the player a small gift, which we call a doober. Offline, the pet gives nothing.
 void DooberingService::FeedPet(const ShowReward& showReward) {
   UserService& user = UserService::Instance();
   user.dooberingData.lastGranted = DateUtilities::GetCurrentLocalTimestamp();

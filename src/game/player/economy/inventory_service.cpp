@@ -28,6 +28,11 @@ int RemainingUsesOf(const PlayFab::ItemInstance& instance) {
   if (!instance.RemainingUses) return -1;
   return InventoryService::SubtractQueuedUses(instance.ItemInstanceId, *instance.RemainingUses);
 }
+
+/// False if the date of one of the purchases is unknown.
+bool WasPurchasedAfter(const vo::ItemVO& item, const vo::ItemVO& other) {
+  return item.PurchaseDate && other.PurchaseDate && *item.PurchaseDate > *other.PurchaseDate;
+}
 }  // namespace
 
 InventoryService::InventoryService()
@@ -80,8 +85,7 @@ InventoryService::PetId InventoryService::GetLatestPurchasedPet(PetId fallback) 
   const vo::ItemVO* latest = nullptr;
   for (const vo::ItemVO& item : inventory.Items) {
     if (!item.IsPet()) continue;
-    // Pets can't be compared if one has no purchase date. Then the one found first stays.
-    if (!latest || (latest->PurchaseDate && item.PurchaseDate > latest->PurchaseDate)) latest = &item;
+    if (!latest || WasPurchasedAfter(item, *latest)) latest = &item;
   }
   return latest ? QIV::ItemTypeStringExtension::ToPetId(latest->ItemId) : fallback;
 }

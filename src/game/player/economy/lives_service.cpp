@@ -85,7 +85,9 @@ void LivesService::ReturnLife() {
 
 void LivesService::SetLives(int amount, SetOptions options) {
   const int newLives = std::clamp(amount, 0, maxLives);
-  SetNextLifeGain(newLives, /*useBackendsCountdown=*/options.calculateNextLifeGainThroughInventory);
+  // The inventory contains the backend's countdown to the next life.
+  const bool useBackendsCountdown = options.calculateNextLifeGainThroughInventory;
+  SetNextLifeGain(newLives, useBackendsCountdown);
   // The backend has its own number of lives. It compares the times, and keeps the newer number.
   lastChangeAt = Vexo::DateUtilities::GetCurrentTimestamp();
   Lives.Set(newLives);

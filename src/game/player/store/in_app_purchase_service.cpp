@@ -88,20 +88,28 @@ Platform::ProductDefinition DefinitionOf(const ItemVO& item) {
   return product;
 }
 
+bool OwnsPetOf(const PromotionBundleData& offer) {
+  const std::string_view pet = CatalogService::Instance().GetPetItemReward(offer.itemIdInCatalogue);
+  return InventoryService::Instance().ContainsItem(pet);
+}
+
+/// Whether the offer has sold the product, and must not be shown again after that.
+bool EndsWithSaleOf(const std::string& productId, const PromotionBundleData& offer) {
+  const bool mayBeBoughtAgain = offer.promotionKind == Promotion::DiamondShopOffer;
+  if (mayBeBoughtAgain) return false;
+  if (offer.itemIdInCatalogue == productId) return true;
+  // Players who already own the offer's pet get its fallback item instead.
+  return offer.fallbackItemIdInCatalogue == productId && UserService::Instance().IsRunningPromotion(offer) &&
+         OwnsPetOf(offer);
+}
+
 /// If the product belongs to a promotion (a special offer), stores that the player has bought it, so that it
 /// isn't offered again. Only for purchases that are granted late, for example after a restart. While the
 /// player waits for a purchase, PromotionUI does this.
 void RecordLatePromotion(const std::string& productId) {
   UserService& user = UserService::Instance();
-  const auto sellsProduct = [&](const PromotionBundleData& offer) {
-    if (offer.promotionKind == Promotion::DiamondShopOffer) return false;  // may be bought again
-    if (offer.itemIdInCatalogue == productId) return true;
-    // Players who already own the offer's pet buy its fallback item.
-    return offer.fallbackItemIdInCatalogue == productId && user.IsRunningPromotion(offer) &&
-           InventoryService::Instance().ContainsItem(
-               CatalogService::Instance().GetPetItemReward(offer.itemIdInCatalogue));
-  };
-  const auto offer = std::ranges::find_if(user.CurrentAvailablePromotions(), sellsProduct);
+  const auto endsNow = [&](const PromotionBundleData& offer) { return EndsWithSaleOf(productId, offer); };
+  const auto offer = std::ranges::find_if(user.CurrentAvailablePromotions(), endsNow);
   if (offer == user.CurrentAvailablePromotions().end()) return;
   user.PurchasedPromotions.push_back({.ItemId = offer->itemIdInCatalogue, .DateUtc = ServerNow()});
   user.OnPromotionsUpdate.CallListeners();

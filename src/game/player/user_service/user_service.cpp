@@ -177,9 +177,12 @@ void UserService::ForgetOldAccount(std::string newDeviceId) {
 
 /// Resets everything in this record that belongs to the old account, and deletes the save file.
 void UserService::ForgetRecord() {
-  const DeviceSwitches deviceSettings = *this;
+  // The record contains some settings of the device, such as PlayMusic. All accounts share them, so they
+  // stay.
+  DeviceSwitches& deviceSettings = *this;
+  const DeviceSwitches settingsBefore = deviceSettings;
   Clear();
-  static_cast<DeviceSwitches&>(*this) = deviceSettings;  // they don't belong to the account
+  deviceSettings = settingsBefore;
   UpdateEnergySaverMode();
   isCompletelyLoaded = backendIslandsUnreadable = false;
   // Clear() doesn't reset these members, but the new account must not inherit them.

@@ -79,16 +79,23 @@ bool MaySpendOrShowNotice(ItemType currency) {
   return false;
 }
 
-/// Whether the backend's answer to a change of this balance may lack other changes. Then the answer to the
-/// last change brings the right balance.
+/// Whether a change of this balance waits to be sent to the backend.
+bool IsChangeQueued(ItemType currency) {
+  const ActionService& actions = ActionService::Instance();
+  if (actions.IsInQueue<PlayFabConsumeCurrencyAction>()) return true;  // may consume any currency
+  if (currency == ItemType::Coins) return actions.IsInQueue<PlayFabAddCoinsAction>();
+  if (currency == ItemType::XP) return actions.IsInQueue<PlayFabAddXPAction>();
+  return false;
+}
+
+/// Whether the balance that the backend has just sent may lack other changes. Then it must be ignored: the
+/// answer to the last change brings the right balance.
 bool IsAnswerOutdated(ItemType currency) {
   const ActionService& actions = ActionService::Instance();
-  const bool isChangeQueued = actions.IsInQueue<PlayFabConsumeCurrencyAction>() ||
-                              (currency == ItemType::Coins && actions.IsInQueue<PlayFabAddCoinsAction>()) ||
-                              (currency == ItemType::XP && actions.IsInQueue<PlayFabAddXPAction>());
+  // A claimed reward may contain this currency, too.
   const bool isRewardBeingClaimed = !actions.Running<PlayFabClaimRewardAction>().empty();
-  // Requests can overtake each other. Then an older balance arrives after a newer one.
-  return isChangeQueued || isRewardBeingClaimed || actions.AnswerMayLackInventoryChange();
+  const bool mayNewerAnswerHaveComeFirst = actions.AnswerMayLackInventoryChange();
+  return IsChangeQueued(currency) || isRewardBeingClaimed || mayNewerAnswerHaveComeFirst;
 }
 
 }  // namespace

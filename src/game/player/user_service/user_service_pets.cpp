@@ -146,16 +146,18 @@ void UserService::CheckItemBeforeAddingToInventory(ItemVO& item, bool upload) {
     AssignPetToIslandOnline(item, GetIslandIndexForPet(), upload);
 }
 
-/// Lets the pet live on the island. With `upload`, also tells the backend. But if an old version of the game
-/// has put the pet on an island that still has room, the pet stays there.
+/// Gives the pet a home on the island. With `upload`, also tells the backend. But if an old version of the
+/// game has put the pet on an island that still has room, the pet stays there.
 void UserService::AssignPetToIslandOnline(ItemVO& item, int islandIndex, bool upload) {
   if (!item.IsPet() || item.ItemInstanceId.empty()) return;
   const int oldIsland = OldIslandWithRoom(item);
-  if (oldIsland != noIsland)
-    StoreIslandIndex(item, oldIsland, /*upload=*/true);  // the backend can't know the index yet
-  else
-    StoreIslandIndex(item, islandIndex, upload);
-  AssignPetToIslandLocal(item);
+  const bool staysOnOldIsland = oldIsland != noIsland;
+  if (staysOnOldIsland) {
+    islandIndex = oldIsland;
+    upload = true;  // the old version has only told the backend the island's id, not its index
+  }
+  StoreIslandIndex(item, islandIndex, upload);
+  AssignPetToIslandLocal(item);  // lists the pet on this island
 }
 
 /// Adds the pet to the list of the island that its custom data names.

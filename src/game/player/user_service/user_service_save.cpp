@@ -80,9 +80,9 @@ bool UserService::WriteUserData(bool onlySaveOffline) {
   ActionService::Instance().SaveQueueFile();
   const bool isSaveFileWritten = WriteFiles(savedAt, tutorials);
   if (holdsAccountProgress) lastSavedAt = savedAt;
-  // During a change of account, these files are only in memory so far. When the new account has completely
-  // loaded, this writes them to the disk.
-  if (accountChange) CommitAccountChange();
+  // During a change of account, the new files stay in memory until the new account has completely loaded.
+  const bool canCommitAccountChange = accountChange && isCompletelyLoaded;
+  if (canCommitAccountChange) CommitAccountChange();
   return isSaveFileWritten;
 }
 
@@ -102,9 +102,8 @@ bool UserService::WriteFiles(std::int64_t savedAt, const Vexo::FTUE::FTUEStepSav
 }
 
 /// Replaces the old account's files on the disk by those of the new account, which are still in memory
-/// (`accountChange` is a transaction). Does nothing until the new account's inventory has been loaded, too.
+/// (`accountChange` is a transaction).
 void UserService::CommitAccountChange() {
-  if (!isCompletelyLoaded) return;
   const bool isCommitted = accountChange->Commit();
   if (isCommitted) accountChange.reset();  // otherwise, the next save tries again
 }
@@ -265,13 +264,13 @@ void UserService::WriteFacebookToken() {
   if (FacebookToken == facebookTokenOnDisk && !isFileMissing) return;
   // Delete the old token first, in case the new one can't be saved.
   Engine::Files::Delete(FacebookTokenPath());
-  const std::string password = FacebookTokenPassword();
+  const std::string password = FacebookTokenPassword();  // the first call creates and saves a random password
   // Encrypted here, as FileHelper may write plain JSON for developers.
-  const std::string secret = CryptoHelper::EncryptText(Engine::ToJsonText(FacebookToken), password);
-  // Save the password first, as the file is useless without it. If one of the two can't be saved, the next
-  // save tries again.
-  if (Platform::ServiceSettings::SaveSecrets() && Engine::Files::Write(FacebookTokenPath(), secret))
-    facebookTokenOnDisk = FacebookToken;
+  const std::string encryptedToken = CryptoHelper::EncryptText(Engine::ToJsonText(FacebookToken), password);
+  // Without its password, the file would be useless. SaveSecrets tries again if that couldn't be saved.
+  const bool isPasswordSaved = Platform::ServiceSettings::SaveSecrets();
+  if (isPasswordSaved && Engine::Files::Write(FacebookTokenPath(), encryptedToken))
+    facebookTokenOnDisk = FacebookToken;  // otherwise, the next save writes the token again
 }
 
 }  // namespace QIV::Backend

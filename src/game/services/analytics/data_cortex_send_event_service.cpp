@@ -197,7 +197,7 @@ action::vo::impl::DataCortexBundleVO Sender::MakeBundle(const std::vector<Event>
   const QIV::Backend::UserService& user = QIV::Backend::UserService::Instance();
   auto bundle = action::vo::impl::DataCortexBundleVO::CreateFor(user);
   bundle.AddEvents(events);
-  bundle.LastChanceToSetMissingData(&user);
+  bundle.LastChanceToSetMissingData(&user);  // fills empty fields about the device and the player
   for (const Event& malformed : bundle.RemoveMalformedEvents()) {
     lib::util::LogHelper::Log("Remove a malformed from bundle prior to sending to DC",
                               "Malformed event in bundle: " + malformed.ToString(), Engine::LogKind::Warning);

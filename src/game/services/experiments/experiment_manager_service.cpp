@@ -47,6 +47,12 @@ std::string VariantOf(const Engine::Json& entry) {
   if (variant->is_boolean()) return "control";
   return variant->is_string() ? variant->get<std::string>() : "";
 }
+
+/// Reports to analytics which experiments the player has joined or left. Despite its name,
+/// GetUnlockedExperimentList does so at each call.
+void ReportJoinedExperiments(IExperimentUnlockService& unlockService) {
+  unlockService.GetUnlockedExperimentList();
+}
 }  // namespace
 
 void ExperimentManagerService::Init(std::unique_ptr<IExperimentUnlockService> unlockService,
@@ -118,27 +124,28 @@ bool ExperimentManagerService::ReadCache() {
 
 /// Stores the variants of the unlocked experiments. Returns false if the JSON has no list of experiments.
 bool ExperimentManagerService::ProcessResponse(const std::string& json) {
-  if (json.empty()) util::LogHelper::LogMessage("Experiment JSON String is NULL!");
+  if (json.empty()) {
+    util::LogHelper::LogMessage("Experiment JSON String is NULL!");
+    return false;
+  }
   const Engine::Json response = Engine::Json::parse(json, nullptr, /*allow_exceptions=*/false);
   const auto list = response.find("experiment_list");
   if (list == response.end() || !list->is_array()) return false;
-
-  for (const Engine::Json& entry : *list) {
-    if (!entry.is_object()) continue;
-    const auto name = entry.find("experiment");
-    if (name == entry.end() || !name->is_string()) {
-      util::LogHelper::Log("No Valid Experiment Found!", "expriment: ");
-      continue;
-    }
-    const std::string experiment = *name, variant = VariantOf(entry);
-    if (!variant.empty() && experimentUnlockService->IsExperimentUnlocked(experiment))
-      experimentInfo[experiment] = variant;
-    else
-      util::LogHelper::Log("No Valid Variant Found!", "expriment: " + experiment);
-  }
-  // Now that variants are known, this reports which experiments the player has joined.
-  experimentUnlockService->GetUnlockedExperimentList();
+  for (const Engine::Json& experiment : *list)
+    if (experiment.is_object()) StoreVariant(experiment);
+  ReportJoinedExperiments(*experimentUnlockService);  // only now, as the report contains the variants
   return true;
+}
+
+void ExperimentManagerService::StoreVariant(const Engine::Json& experiment) {
+  const auto nameField = experiment.find("experiment");
+  if (nameField == experiment.end() || !nameField->is_string())
+    return util::LogHelper::Log("No Valid Experiment Found!", "expriment: ");
+  const std::string name = *nameField, variant = VariantOf(experiment);
+  if (!variant.empty() && experimentUnlockService->IsExperimentUnlocked(name))
+    experimentInfo[name] = variant;
+  else
+    util::LogHelper::Log("No Valid Variant Found!", "expriment: " + name);
 }
 
 }  // namespace com::kvib::lib::expmgr::service

@@ -5,6 +5,7 @@
 #include <map>
 #include <memory>
 
+#include "engine/describe/value_type.h"
 #include "game/core/singleton.h"
 #include "game/services/experiments/i_experiment_unlock_service.h"
 
@@ -33,6 +34,7 @@ class ExperimentManagerService : public Vexo::Singleton<ExperimentManagerService
   /// False when there is no cache.
   bool ReadCache();
   bool ProcessResponse(const std::string& json);
+  void StoreVariant(const Engine::Json& experiment);
 
   std::unique_ptr<IExperimentUnlockService> experimentUnlockService;
   std::function<void()> onSuccess;

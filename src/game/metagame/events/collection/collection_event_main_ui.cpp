@@ -56,20 +56,22 @@ void CollectionEventMainUI::Describe(Engine::Description<CollectionEventMainUI>&
 bool CollectionEventMainUI::ShowMainScreenIfFtueIsFinished(IGameService& game) {
   const CollectionEventService& event = CollectionEventService::Instance();
   if (!event.IsAllowedToPlay()) return false;
-  const bool isAlreadyOpen = InitializedOrOpen();
-  if (isAlreadyOpen) return true;
+  if (IsOpenOrOpening()) return true;
   gameService = &game;
-  if (!event.HasCollectionEventIntroductionShown()) {
-    ShowWelcome();
-    return true;
-  }
+  if (event.HasCollectionEventIntroductionShown())
+    OpenMainScreen();
+  else
+    ShowWelcome();  // the main screen opens when the player leaves the welcome popup
+  return true;
+}
+
+void CollectionEventMainUI::OpenMainScreen() {
   FinishClosingNow();  // in case the screen is still closing
   Prepare();
-  game.Input()->Pause(this, {.cameraMovement = true, .gestures = true});
+  gameService->Input()->Pause(this, {.cameraMovement = true, .gestures = true});
   Show();
   // The items found since the last opening fly into the bar. An inactive object can't run routines.
   if (Object().Active()) StartRoutine(PlayDooberAnimation(groupItems - displayedItems, secondsBeforeDoobers));
-  return true;
 }
 
 void CollectionEventMainUI::ShowWelcome() {
@@ -135,7 +137,7 @@ void CollectionEventMainUI::Disabled() {
 
 /// Does nothing while this screen is open, or if the loading screen already leads to the island or a level.
 void CollectionEventMainUI::LeaveFinishedLevel() {
-  if (InitializedOrOpen() || gameService->IsMetagameActive() || Vexo::LoadingScreen::IsActive()) return;
+  if (IsOpenOrOpening() || gameService->IsMetagameActive() || Vexo::LoadingScreen::IsActive()) return;
   gameService->StartMetagame(/*levelWon=*/false);
 }
 
@@ -262,10 +264,10 @@ void CollectionEventMainUI::OnRewardGranted(const RewardVO& reward) {
   if (reward.Reward.itemType == ItemType::Pet) {
     const auto pet = static_cast<PetId>(reward.Reward.amount);  // for pets, `amount` is the id
     if (pet == PetId::None) return;
-    if (InitializedOrOpen()) CloseWithPopupsAbove(this);
+    if (IsOpenOrOpening()) CloseWithPopupsAbove(this);
     return UI::PetStatsUI::Present(pet);
   }
-  if (!InitializedOrOpen()) return;  // the screen was closed before the answer came
+  if (!IsOpenOrOpening()) return;  // the screen was closed before the answer came
   const auto entry = std::ranges::find(rewardEntries, reward.itemId,
                                        [](const auto& each) { return each->RewardVO().itemId; });
   // OnRewardPopupClosed marks this entry as claimed.
@@ -311,7 +313,7 @@ void CollectionEventMainUI::PlayNextLevel() {
   if (CloseIfEventIsOver()) return;
   PurchaseFlow::CheckForLives(
       [self = Engine::Ref<CollectionEventMainUI>(this)](OutOfLivesUserActionEnum action) {
-        const bool isStillOpen = self && self->InitializedOrOpen();
+        const bool isStillOpen = self && self->IsOpenOrOpening();
         if (isStillOpen && MayPlayAfter(action)) self->OpenNextLevel();
       });
 }

@@ -15,8 +15,8 @@ class CollectionEventMainUI : public QIV::UI::UIContainer, public IReskinnable {
   using RewardVO = CollectionEventRewardEntry::Record;
   static void Describe(Engine::Description<CollectionEventMainUI>& d);
 
-  /// Call this instead of Show. If the player hasn't seen the event's welcome popup, opens that first.
-  /// Returns false and opens nothing when the event can't be played.
+  /// Call this instead of Show. If the player hasn't seen the event's introduction ("Ftue") yet, opens this
+  /// welcome popup first. Returns false and opens nothing if the event can't be played.
   bool ShowMainScreenIfFtueIsFinished(IGameService& game);
   void Reskin(CollectionEventThemeId themeId) override;
 
@@ -44,6 +44,8 @@ class CollectionEventMainUI : public QIV::UI::UIContainer, public IReskinnable {
  private:
   using PetId = QIV::UI::PetUIDisplay::PetId;
 
+  bool IsOpenOrOpening() const { return InitializedOrOpen(); }
+  void OpenMainScreen();
   void Prepare();
   void ShowWelcome();
   void OnWelcomeClosed(Vexo::UIContainer*) { LeaveFinishedLevel(); }
