@@ -97,6 +97,7 @@ TEST_F(IslandPacker, MakesAllFilesOfAnIslandFromItsDescription) {
       {"by=Purl", "game", "islands/talking_heads", R"("IslandUpgradeId":"major1","TalkingHeadCharacter":9)"},
       // at= is x,z. pos= is x,y,z with z reversed, and the ground is at y=2.
       {"major \"Pole\" at=0,-2", "isle", "Small/major1", "from=islands/TintedUpgrade pos=0,2,2 "},
+      // The pet is at 1,-2, and its upgrade at 0,-2. Its place is relative to the upgrade.
       {"  pet at=1,-2\n", "isle", "Small/major1", "new Place1 from=islands/SpawnPoint pos=1,0,0 "},
       // A minor upgrade depends on the major before it.
       {"minor \"Other\"", "game", "islands/Small", "Id=minor1 DependsOn=major1"},
@@ -111,8 +112,9 @@ TEST_F(IslandPacker, MakesAllFilesOfAnIslandFromItsDescription) {
   }
 }
 
+// An upgrade has two looks: "new" when the player has built it, and before that "old". Here "old worn" has no
+// parts of its own. So it is the new look in worn colours, and without its light.
 TEST_F(IslandPacker, MakesAModelOfEachLookOfAnUpgrade) {
-  // The island's only major upgrade. After years of neglect, it has the look "old".
   const std::string pole = R"(
   old worn
   new
@@ -209,7 +211,9 @@ TEST_F(IslandPacker, RemakesOnlyTheModelsThatUseAChangedPart) {
 }
 
 TEST_F(IslandPacker, RefusesMistakesWithFileAndLine) {
-  // Each case replaces a text in one file of a sound island.
+  // Each case replaces a text in one file of a sound island. The line numbers are those of the island's file:
+  // 1 island, 3 paints, 5 clay, 6 disc, 8 threats, 9 berth, 12 major "Pole", 13 board, 14 says, 15 Pole, 16
+  // pet, 17 minor "Other", 18 board (with the German text "Mehr"), 19 Pole.
   const std::string island = "isle/Small.island";
   const struct {
     std::string file, from, to, mistake;

@@ -101,7 +101,8 @@ TEST_F(Packer, MultipliesColoursByTheirOpacityAndRepeatsThePicturesEdge) {
 }
 
 TEST_F(Packer, StoresOnlyTheVisiblePartOfALayerUnlessItHasBorders) {
-  // The layer "corner" of the drawing is a square in the upper right corner, a fifth as wide as the drawing.
+  // The drawing is twice as wide as it is high, so size=40 makes it 40 x 20. Its layer "corner" is a square
+  // in the upper right corner, a fifth as wide as the drawing.
   Write({{"game/mark.svg", drawing},
          {"game/pictures.tree",
           "raster=2\n"
@@ -115,11 +116,12 @@ TEST_F(Packer, StoresOnlyTheVisiblePartOfALayerUnlessItHasBorders) {
   EXPECT_EQ(sprites.Count(), 3u) << "the whole picture, and the layers corner and framed";
 
   const PackedSprite& corner = sprites["mark#corner"];
-  constexpr float square = 40 / 5, left = 40 - square, bottom = 20 - square;
+  constexpr float width = 40, height = 20, square = width / 5;
   constexpr float texel = 1 / 2.f;  // as raster=2 says
-  EXPECT_EQ(corner.size, Vec2(40, 20)) << "a layer must keep the size of its picture";
-  EXPECT_EQ(corner.drawn, (Box{left - texel, bottom - texel, square + texel, square + texel}))
-      << "beside the square must be one empty texel";
+  EXPECT_EQ(corner.size, Vec2(width, height)) << "a layer must keep the size of its picture";
+  const Box squareWithEmptyEdge{/*left=*/width - square - texel, /*bottom=*/height - square - texel,
+                                /*width=*/square + texel, /*height=*/square + texel};
+  EXPECT_EQ(corner.drawn, squareWithEmptyEdge) << "left of and below the square must be one empty texel";
   EXPECT_EQ(corner.width, square * 2 + 1);
   EXPECT_EQ(sprites.Texel(corner, 0, 10), 0u) << "the empty texel";
   EXPECT_EQ(sprites.Texel(corner, 1, 10), 0x0000ffffu) << "blue";
@@ -129,7 +131,7 @@ TEST_F(Packer, StoresOnlyTheVisiblePartOfALayerUnlessItHasBorders) {
   EXPECT_EQ(framed.borders.top, 1);
   EXPECT_EQ(framed.borders.right, 4);
   EXPECT_EQ(framed.borders.bottom, 2);
-  EXPECT_EQ(framed.drawn, (Box{0, 0, 40, 20})) << "the whole layer";
+  EXPECT_EQ(framed.drawn, (Box{0, 0, width, height})) << "a layer with borders must be stored whole";
 }
 
 TEST_F(Packer, SmallPicturesOfAFolderShareAPage) {
@@ -253,13 +255,16 @@ TEST_F(Packer, TakesOnlyTheNamedScenesIntoABuild) {
     EXPECT_TRUE(Open()->Find("Main", AssetKind::Text));
     EXPECT_EQ(Open()->Find("Trial", AssetKind::Text) != nullptr, !namesScenes);
     EXPECT_TRUE(Open()->Find("Popup", AssetKind::Text)) << "without a camera, it is a template and no scene";
-    EXPECT_EQ(Sprites(*Open())["mark"].size.x, 40);
+    EXPECT_EQ(Sprites(*Open())["mark"].size.x, 40)
+        << "pictures.tree, which sets size=40, is no scene either, so it must always count";
   }
   Write({{"bundles.tree", "game scenes=[Main Mian]\n"}});
   EXPECT_EQ(Pack(), "content/bundles.tree:1: missing scene content/game/Mian.tree\n");
 }
 
-TEST(AssetBundleCopyConfiguration, KeepsTheChoicesForBundlesThatAreStillInTheList) {
+// The list says for each platform which bundles are copied into the app. Besides the given bundles, it always
+// has one with the platform's own name: "android" or "ios".
+TEST(AssetBundleCopyConfiguration, AnUpdateKeepsTheChoicesForBundlesThatStayInTheList) {
   using Platform = com::kvib::lib::enums::Platform;
   const std::vector<std::string> before{"pets", "levels"}, after{"levels", "islands"};
   Pack::AssetBundleCopyConfiguration shipped;
@@ -279,9 +284,8 @@ TEST(AssetBundleCopyConfiguration, KeepsTheChoicesForBundlesThatAreStillInTheLis
   } cases[] = {{"pets", false, false},   // no longer in the list
                {"levels", false, true},  // keeps the choice for Android
                {"islands", true, true},
-               // The bundles with the platforms' names: an update switches off the one for iOS.
                {"android", true, false},
-               {"ios", false, false}};
+               {"ios", false, false}};  // each update switches this one off
   for (const auto& c : cases) {
     SCOPED_TRACE(c.bundle);
     EXPECT_EQ(shipped.CanCopyAssetBundle(c.bundle, Platform::Android), c.android);

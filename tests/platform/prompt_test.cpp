@@ -34,14 +34,16 @@ TEST_F(PromptAnswers, AreGivenByDefaultIfThereIsNoViewerToShowThePrompt) {
   EXPECT_FALSE(Prompts::Current());
 }
 
-TEST_F(PromptAnswers, ComeFromTheViewerWhichShowsOnePromptAtATime) {
+// The viewer shows the current prompt. Prompts::Choose is what it calls when the player taps a button.
+TEST_F(PromptAnswers, AreChosenByThePlayerInOnePromptAfterAnother) {
   Prompts::SetViewer(&viewer);
-  const auto chat = Post({.choices = {{.name = "send", .closes = false}}, .defaultChoice = "close"});
+  const auto chat =
+      Post({.choices = {{.name = "send", .closes = false}, {.name = "close"}}, .defaultChoice = "close"});
   const auto store = Post({.choices = {{"buy"}}, .defaultChoice = "buy"});
   Prompts::Choose("send");
-  EXPECT_EQ(Prompts::Current()->id, chat) << "this choice must leave the chat open";
+  EXPECT_EQ(Prompts::Current()->id, chat) << "\"send\" has closes=false, so the chat must stay open";
   Prompts::Choose("close");
-  EXPECT_EQ(Prompts::Current()->id, store);
+  EXPECT_EQ(Prompts::Current()->id, store) << "the second prompt must follow when the first one closes";
   world.Step();
   EXPECT_EQ(heard, "send close ");
 

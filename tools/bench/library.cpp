@@ -60,7 +60,7 @@ double AllocationsOfCollections() {
   ProbabilityRange<int> colours({{1}, {2}, {3}, {4}});
   GCFree::IntByInt clusters;
   GCFree::FastListOfUniques<int> fields;
-  // `Fresh` is a value that can be observed. Here, Get() makes each new score call the listeners of
+  // Despite its name, Get() registers a listener: from now on, score.Set() calls all listeners of
   // `onNewScore`.
   score.Get(/*callbackReceiver=*/&screen, onNewScore.CachedAction_CallListeners());
   return Bench::AllocationsPerCall(/*calls=*/100, [&] {

@@ -43,15 +43,18 @@ double MillisecondsToMakePools() {
   });
 }
 
-/// Returns how many meshes of any one pet are on the GPU although no pet has been shown yet.
+/// Counts each pet's meshes that are on the GPU although no pet has been shown yet. Returns the largest
+/// count.
 double MeshesUploadedTooEarly() {
   const Engine::OffscreenGraphics graphics(108, 192);
   Engine::World::Current().Make("Camera").Add<Engine::Camera>();
   const auto pets = OpenPets();
   NewPetPools().Initialize(pets);
   Engine::StepFrame(1 / 60., /*draw=*/true);
-  return LargestOfAnyPet(
-      [](auto& renderer) { return renderer.Mesh()->IsUploaded() + renderer.CoarseMesh()->IsUploaded(); });
+  const auto countUploadedMeshes = [](auto& renderer) {
+    return renderer.Mesh()->IsUploaded() + renderer.CoarseMesh()->IsUploaded();
+  };
+  return LargestOfAnyPet(countUploadedMeshes);
 }
 
 /// Returns the heap allocations when twenty pets are tapped, and then drawn for 50 frames.

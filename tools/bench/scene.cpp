@@ -40,7 +40,8 @@ class Dialog : public Behaviour {
 };
 ENGINE_REGISTER(Dialog);
 
-/// Makes a template like the game's dialogs: with texts, a picture, two buttons and a state machine.
+/// Makes a template like the game's dialogs: with texts, a picture, two buttons and a state machine. In
+/// a template, a line such as "Body +Text" makes an object with a Text component.
 Asset<ObjectTree> ConfirmDialog() {
   Assets::AddText(
       {{"ui/Popup.tree", R"(+Machine
@@ -49,7 +50,7 @@ Asset<ObjectTree> ConfirmDialog() {
     to Shown when=Open
   state Shown clip=In
   clip In length=0.3
-    Panel scale 0=0.7 0.3=1
+    Panel scale 0=0.7 0.3=1    # grows from 0.7 to 1 in 0.3 seconds
 )"},
        {"ui/Button.tree", "Button size=300,100 +Image +Button\n  Label size=280,60 +Text size=40\n"},
        {"Confirm.tree", R"(
@@ -59,7 +60,7 @@ Confirm off at=fill +Canvas +HitTest +Animator machine=ui/Popup
     Headline at=top pos=0,-60 size=680,80 +Text size=56
     Picture off pos=0,90 size=180,180 +Image
     Body pos=0,-40 size=660,200 +Text size=36
-    Ok from=ui/Button pos=170,-220 +Button OnClick=/:Close    # calls Dialog::Close
+    Ok from=ui/Button pos=170,-220 +Button OnClick=/:Close    # a click calls Dialog::Close
     Cancel from=ui/Button pos=-170,-220
 )"}});
   return Load<ObjectTree>("Confirm");

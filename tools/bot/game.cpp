@@ -161,20 +161,31 @@ const ILaunchableBubble* OldestFromHopper(const Launcher& launcher) {
 }
 }  // namespace
 
-Result Game::Play(const Engine::Asset<LevelData>& data, int seed, int maxTurns) {
+Result Game::Play(const Engine::Asset<LevelData>& data, int levelSeed, int maxTurns) {
   Result result;
   result.games = 1;
-  if (seed >= 0) data->SetSeeds(data->LevelId(), std::vector{seed});
+  if (levelSeed >= 0) data->SetSeeds(data->LevelId(), std::vector{levelSeed});
   ErrorCounter errors;
 
-  random.Seed(++games);  // another seed for each game, but the same ones in each run
+  aimingErrors.Seed(++games);  // another seed for each game, but the same ones in each run
   level->StartLevel({data});
-  turnsPlayed = bubblesTaken = 0;
+  // The two judges watch the rack, and count its mistakes in all games.
   const int wrongDropsBefore = dropJudge.WrongDrops(), incompleteBefore = blastJudge.IncompleteBlasts();
+  const bool isStuck = !PlayTurns(maxTurns, result);
+  result.dropMistakes += dropJudge.WrongDrops() - wrongDropsBefore;
+  result.incompleteBlasts = blastJudge.IncompleteBlasts() - incompleteBefore;
+  result.won = level->State() == GameplayService::States::Won;
+  result.stuck = isStuck;
+  result.errors = errors.count;
+  return result;
+}
+
+bool Game::PlayTurns(int maxTurns, Result& result) {
+  turnsPlayed = bubblesTaken = 0;
   bool goesOn = StepUntilReadyOrOver();
   if (log.is_open()) LogTurn();
   const double bubblesAtStart = std::max(1, BubblesInRack());  // not 0, as it is a divisor
-  int idleTurns = 0, turnsWithLooseBubbles = 0;
+  int idleTurns = 0;
   while (goesOn && !IsOver() && turnsPlayed < maxTurns) {
     if (IsNearlyWon()) ++result.turnsWhenNearlyWon;
     goesOn = PlayTurn(result);  // also counts turnsPlayed, and records the turn in thisTurn
@@ -182,16 +193,11 @@ Result Game::Play(const Engine::Asset<LevelData>& data, int seed, int maxTurns) 
     if (turnsPlayed <= 3) result.goneEarly += thisTurn.Freed() / bubblesAtStart;
     idleTurns = thisTurn.Freed() > 0 ? 0 : idleTurns + 1;
     result.longestIdle = std::max(result.longestIdle, idleTurns);
-    if (!IsOver() && !QIV::Debug::AllBubblesAreHeld(level->Rack())) ++turnsWithLooseBubbles;
+    const bool hasLooseBubbles = !IsOver() && !QIV::Debug::AllBubblesAreHeld(level->Rack());
+    if (hasLooseBubbles) ++result.dropMistakes;  // they should have dropped
     if (log.is_open()) LogTurn();
   }
-  const int wrongDrops = dropJudge.WrongDrops() - wrongDropsBefore;
-  result.dropMistakes = wrongDrops + turnsWithLooseBubbles;  // loose bubbles should have dropped
-  result.incompleteBlasts = blastJudge.IncompleteBlasts() - incompleteBefore;
-  result.won = level->State() == GameplayService::States::Won;
-  result.stuck = !goesOn;
-  result.errors = errors.count;
-  return result;
+  return goesOn;
 }
 
 /// Swaps bubbles until the robot wants to make another move, and returns that move. Returns nothing if the
@@ -207,7 +213,7 @@ std::optional<Game::Move> Game::SwapAndDecide() {
     if (neverStops || !StepUntilReadyOrOver()) return {};
   }
   // Aim a little off at random, so that games with the same bubbles differ.
-  move.shot.degrees += random.Float(-maxDeviation, maxDeviation);
+  move.shot.degrees += aimingErrors.Float(-maxDeviation, maxDeviation);
   return move;
 }
 

@@ -48,9 +48,10 @@ class Game : public Engine::Tracked {
   void OpenLog(const std::string& file);
   /// Makes all further games shoot at the angles in this file.
   void ReadAngles(const std::string& file);
-  /// Plays the level once, with at most `maxTurns` moves, and counts what happens. If `seed` is -1, the level
-  /// picks one of its own seeds.
-  Result Play(const Engine::Asset<QIV::Gameplay::LevelData>& data, int seed, int maxTurns);
+  /// Plays the level once, with at most `maxTurns` moves, and counts what happens. `levelSeed` decides the
+  /// level's random choices, such as the colours of its bubbles. If it is -1, the level picks one of its own
+  /// seeds.
+  Result Play(const Engine::Asset<QIV::Gameplay::LevelData>& data, int levelSeed, int maxTurns);
 
  private:
   using Field = QIV::Gameplay::RackHexField;
@@ -63,6 +64,8 @@ class Game : public Engine::Tracked {
   /// row, at most three fields are left to clear.
   bool IsNearlyWon() const;
   int BubblesInRack() const;
+  /// Plays until the level is over, or until `maxTurns` is reached. Returns false when the game is stuck.
+  bool PlayTurns(int maxTurns, Result& result);
   /// Makes swaps, then shoots the bubble or puts it into the charge bar. Returns false when the game is
   /// stuck.
   bool PlayTurn(Result& result);
@@ -100,7 +103,7 @@ class Game : public Engine::Tracked {
   std::vector<float> angles;
   int turnsPlayed = 0;  // in this game
   int games = 0;
-  Engine::Random random;
+  Engine::Random aimingErrors;
 };
 
 }  // namespace Bot

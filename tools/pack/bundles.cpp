@@ -73,14 +73,17 @@ void CheckEncoding(const Source& source) {
 }
 
 /// Returns a job that makes the bundle's sprites and their texture pages. It is separate from the bundle's
-/// job, so that the pages aren't packed again when only a text has changed.
-Job PlanSprites(const Bundle& bundle, Store& parts) {
+/// job, so that the pages aren't packed again when only a text has changed. `drawnPictures` keeps each
+/// picture that was drawn, so that only changed ones are drawn again.
+Job PlanSprites(const Bundle& bundle, Store& drawnPictures) {
   std::string pictureDigests;
   for (const Source& source : bundle.sources)
     if (IsUsedAs(source, Use::Picture)) pictureDigests += Digest({source.path, source.file, source.digest});
-  return {Digest({"sprites", pictureDigests}), [&bundle, &parts](Product& product) {
+  // The job runs again when its key changes, so the key depends on all pictures.
+  const std::string key = Digest({"sprites", pictureDigests});
+  return {key, [&bundle, &drawnPictures](Product& product) {
             Mistakes mistakes;
-            AddSprites(PlanPictures(bundle, mistakes), parts, mistakes, product);
+            AddSprites(PlanPictures(bundle, mistakes), drawnPictures, mistakes, product);
             mistakes.ThrowIfAny();
           }};
 }

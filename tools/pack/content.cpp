@@ -159,7 +159,7 @@ bool IsAscii(std::string_view text) {
 
 /// Adds the characters beyond ASCII that players can read in the source, each with the place of its first
 /// use.
-void CollectCharacters(const Source& source, std::map<char32_t, std::string>& firstUseOfCharacter) {
+void CollectNonAsciiCharacters(const Source& source, std::map<char32_t, std::string>& firstUseOfCharacter) {
   const auto collect = [&](std::string_view text, int firstLine) {
     ForEachNonAscii(text, firstLine, [&](char32_t character, int line) {
       firstUseOfCharacter.try_emplace(character, source.file + ':' + std::to_string(line));
@@ -240,8 +240,10 @@ Content ReadContent(const std::string& folder, Mistakes& mistakes) {
       return !content.build.Includes(source.path) && IsScene(source);
     });
   AddIslandRecords(content, mistakes);
+  // The fonts only get the letters and signs that the game's texts contain.
   for (const Bundle& bundle : content.bundles)
-    for (const Source& source : bundle.sources) CollectCharacters(source, content.firstUseOfCharacter);
+    for (const Source& source : bundle.sources)
+      CollectNonAsciiCharacters(source, content.firstUseOfCharacter);
   return content;
 }
 

@@ -94,25 +94,27 @@ void Animator::Step(double seconds) {
   CallAfterPose(&StateBehaviour::Reach);
 }
 
-/// Advances the machine by `seconds`: plays the present state up to its next transition, enters the new
-/// state, plays that for the rest of the time, and so on.
+/// Advances the machine by `seconds`: plays the present state up to its next transition, then the new state
+/// up to its next one, and so on until the time is used up.
 Animator::Outcome Animator::PassTime(double seconds) {
-  constexpr int maxInstantTransitions = 16;  // this many without a pause count as an endless loop
-  int instantTransitions = 0;
-  while (instantTransitions < maxInstantTransitions) {
+  constexpr int maxRoundsWithoutTime = 16;  // this many in a row count as an endless loop of transitions
+  int roundsWithoutTime = 0;
+  bool isStepDone = false;
+  while (!isStepDone && roundsWithoutTime < maxRoundsWithoutTime) {
+    double secondsPlayed = 0;
     if (requested.node) {  // code has called Play
       if (EnterRequestedState() == AnimatorWasReset) return AnimatorWasReset;
-      ++instantTransitions;
-      continue;
+    } else {
+      const DueTransition due = FindDueTransition(seconds);
+      if (PlayUntil(due) == AnimatorWasReset) return AnimatorWasReset;
+      secondsPlayed = due.secondsUntil;
+      // If a behaviour has called Play, the next round enters the requested state.
+      isStepDone = !due.transition && !requested.node;
     }
-    const DueTransition due = FindDueTransition(seconds);
-    if (PlayUntil(due) == AnimatorWasReset) return AnimatorWasReset;
-    seconds -= due.secondsUntil;
-    instantTransitions = due.secondsUntil > 0 ? 0 : instantTransitions + 1;
-    const bool isStepDone = !due.transition && !requested.node;
-    if (isStepDone) break;
+    seconds -= secondsPlayed;
+    roundsWithoutTime = secondsPlayed > 0 ? 0 : roundsWithoutTime + 1;
   }
-  if (instantTransitions == maxInstantTransitions)
+  if (roundsWithoutTime == maxRoundsWithoutTime)
     machine->Warn(*this,
                   "endless loop of transitions through the state \"" + machine->Nodes()[state].name + '"');
   return Completed;
@@ -137,29 +139,36 @@ Animator::Outcome Animator::PlayUntil(const DueTransition& due) {
 Animator::DueTransition Animator::FindDueTransition(double seconds) const {
   const Machine::Node& node = machine->Nodes()[state];
   const double speed = static_cast<double>(node.speed);
-  double latestTime = playback.time + seconds * speed;
+  const double endOfStep = playback.time + seconds * speed;
   const Machine::Transition* first = nullptr;
+  double firstTime = 0;
   for (auto& transition : node.transitions) {
-    const double time = EarliestTime(transition);
-    if (time > latestTime || (first && time == latestTime) || !ConditionsHold(transition)) continue;
+    const double time = NextPossibleTime(transition);  // now or later, never in the past
+    const bool isFirstSoFar = first ? time < firstTime : time <= endOfStep;
+    if (!isFirstSoFar || !ConditionsHold(transition)) continue;
     first = &transition;
-    latestTime = time;  // from now on, only an earlier transition counts
+    firstTime = time;
   }
   if (!first) return {nullptr, seconds};
-  return {first, speed > 0 ? (latestTime - playback.time) / speed : 0};
+  // At speed 0, the clip stands still, so only a transition at its present time can be due.
+  return {first, speed > 0 ? (firstTime - playback.time) / speed : 0};
 }
 
-/// Returns the playback time from which the transition is possible. A transition without an exit time is
-/// always possible. In a loop, an exit time up to 1 is reached again in each round.
-double Animator::EarliestTime(const Machine::Transition& transition) const {
-  if (transition.exit < 0) return playback.time;
+/// Returns the next playback time at which the transition is possible: the present time or a later one. In a
+/// loop, an exit time up to 1 is reached again in each round.
+double Animator::NextPossibleTime(const Machine::Transition& transition) const {
+  const bool isAlwaysPossible = transition.exit < 0;
+  if (isAlwaysPossible) return playback.time;
   const Machine::Node& node = machine->Nodes()[state];
   // An exit time of 1 is the end of the clip.
   const double exit = static_cast<double>(transition.exit), length = static_cast<double>(node.Length());
+  double roundOfExit = 0;  // counted from 0
   const bool isInEachRound = node.Loops() && exit <= 1;
-  // The first round whose exit time isn't over yet, counted from 0.
-  const double round = isInEachRound ? std::max(0., std::ceil(playback.time / length - exit)) : 0;
-  return std::max(playback.time, (round + exit) * length);
+  if (isInEachRound) {
+    const double roundsPlayed = playback.time / length;          // such as 2.3 in the round number 2
+    roundOfExit = std::max(0., std::ceil(roundsPlayed - exit));  // the first one whose exit isn't over yet
+  }
+  return std::max(playback.time, (roundOfExit + exit) * length);
 }
 
 bool Animator::ConditionsHold(const Machine::Transition& transition) const {
@@ -230,7 +239,7 @@ Animator::Outcome Animator::EnterRequestedState() {
 Animator::Outcome Animator::EnterState(const StateChange& change) {
   if (LeaveState(change.blendLength) == AnimatorWasReset) return AnimatorWasReset;
   const std::optional<std::size_t> newState = EnterMachines(change.node);
-  if (!newState) return AnimatorWasReset;
+  if (!newState) return AnimatorWasReset;  // by a behaviour of a machine
   state = *newState;
   enteredStateInThisStep = true;
   playback = PlaybackFrom(change.normalisedStart, machine->Nodes()[state]);
@@ -283,13 +292,17 @@ std::optional<std::size_t> Animator::EnterMachines(std::size_t node) {
 /// Writes the clip's present values to the objects. Before the first step, these are the values with which
 /// the first state will start.
 void Animator::ApplyPose() {
-  ClipPlayback shown = playback;
-  if (!state) {
-    const std::size_t firstState = machine->StartState(requested.node);
-    shown = PlaybackFrom(requested.normalisedStart, machine->Nodes()[firstState]);
-  }
-  const float blend = oldState ? timeInBlend / blendLength : 1;
-  if (shown.clip) binding.ApplyPose(*shown.clip, shown.TimeInClip(), blend);
+  const ClipPlayback shown = state ? playback : PlaybackOfFirstState();
+  if (!shown.clip) return;
+  // During a blend, `binding` mixes the new clip with the pose that LeaveState has stored in it.
+  const float shareOfNewClip = oldState ? timeInBlend / blendLength : 1;
+  binding.ApplyPose(*shown.clip, shown.TimeInClip(), shareOfNewClip);
+}
+
+/// Returns the clip and the start time of the state that the first step will enter.
+ClipPlayback Animator::PlaybackOfFirstState() const {
+  const std::size_t firstState = machine->StartState(requested.node);
+  return PlaybackFrom(requested.normalisedStart, machine->Nodes()[firstState]);
 }
 
 /// Calls Move or Reach of the behaviours of all playing states.
@@ -368,13 +381,20 @@ double Animator::GetNumber(const ParameterName& name) const {
 }
 
 void Animator::SetTrigger(const ParameterName& name) {
-  // Without a machine, SetNumber only logs a warning.
-  if (!machine || Object().Active()) return SetNumber(name, 1, Machine::Kind::Trigger);
+  const bool isIgnored = machine && !Object().Active();
+  if (isIgnored)
+    WarnOfIgnoredTrigger(name);
+  else
+    SetNumber(name, 1, Machine::Kind::Trigger);
+}
+
+/// Logs a warning once for each trigger, even if several animators use the same machine.
+void Animator::WarnOfIgnoredTrigger(const ParameterName& name) {
   const int index = FindParameter(name);
   if (index < 0) return;
-  const Machine::Parameter& parameter = machine->Parameters()[static_cast<std::size_t>(index)];
-  if (parameter.hasWarnedOfLoss) return;
-  parameter.hasWarnedOfLoss = true;
+  const Machine::Parameter& trigger = machine->Parameters()[static_cast<std::size_t>(index)];
+  if (trigger.hasWarnedOfLoss) return;
+  trigger.hasWarnedOfLoss = true;
   Warn("ignored the trigger \"" + std::string(name.Text()) + "\", as the object is inactive");
 }
 

@@ -73,7 +73,7 @@ class Animator : public Behaviour {
   void Step(double seconds);
   bool WasResetSince(std::uint32_t oldResetCount) const { return !Alive() || resetCount != oldResetCount; }
   DueTransition FindDueTransition(double seconds) const;
-  double EarliestTime(const Machine::Transition& transition) const;
+  double NextPossibleTime(const Machine::Transition& transition) const;
   bool ConditionsHold(const Machine::Transition& transition) const;
   void ResetTriggers(const Machine::Transition& transition);
   Outcome PassTime(double seconds);
@@ -93,6 +93,7 @@ class Animator : public Behaviour {
   Outcome CallBehaviours(std::size_t node, F&& call);
 
   void ApplyPose();
+  ClipPlayback PlaybackOfFirstState() const;
   AnimatorState SnapshotOf(std::size_t node, double time) const;
   void MakeStateBehaviours();
   std::vector<double>& ValuesToChange();
@@ -100,6 +101,7 @@ class Animator : public Behaviour {
   int FindParameter(const ParameterName& name) const;
   void SetNumber(const ParameterName& name, double value, Machine::Kind kind);
   double GetNumber(const ParameterName& name) const;
+  void WarnOfIgnoredTrigger(const ParameterName& name);
   void Warn(const std::string& fault) const;
 
   Asset<Machine> machine;

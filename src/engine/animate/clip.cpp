@@ -68,6 +68,12 @@ int ReadNumbers(const Clips::Value& value, const ValueType& type, std::string_vi
   return lacksZ ? 2 : readType.floatCount;
 }
 
+/// ReadTrack reads a "turn" with a single number as "turn.z", the angle of an object. But some classes, such
+/// as ParticleSystem, have a `turn` of another type, without a .z.
+bool IsTurnWithoutZ(const Clips::Value& value, const ValueType& type) {
+  return value.field == "turn" && value.numberIndex >= type.floatCount;
+}
+
 }  // namespace
 
 /// Returns the index of the last key up to this time, or 0 if the first key is later.
@@ -248,22 +254,14 @@ void Clips::ReadSkin(const Tree::Line& line, const Tree& tree) {
 
 void Clips::SetType(std::size_t valueIndex, const ValueType& type) {
   Value& value = values[valueIndex];
+  if (IsTurnWithoutZ(value, type)) value.numberIndex = Value::allNumbers;
   const bool lacksNumber = value.numberIndex >= type.floatCount;  // such as .z if the type is Vec2
-  if (lacksNumber) HandleMissingNumber(value);
+  if (lacksNumber)
+    throw ContentError(Location(value.line) + value.field + " has no ." + "xyzw"[value.numberIndex]);
   for (auto& clip : clips)
     for (auto& track : clip->tracks)
       if (track.valueIndex == valueIndex) ParseKeys(track, value, type, TextContext(file, track.line));
   value.type = &type;
-}
-
-/// Called if the clip animates a single number, such as .z, that the field's type doesn't have.
-void Clips::HandleMissingNumber(Value& value) const {
-  const bool isTurn = value.field == "turn";
-  if (!isTurn)
-    throw ContentError(Location(value.line) + value.field + " has no ." + "xyzw"[value.numberIndex]);
-  // ReadTrack has read "turn" as "turn.z", the angle of an object. But this is the `turn` of another class,
-  // such as ParticleSystem, which has no .z.
-  value.numberIndex = Value::allNumbers;
 }
 
 /// Converts the texts of the track's keys to numbers or, for types that can't be blended, to objects.

@@ -102,7 +102,6 @@ class Clips {
   /// Called when a value is bound to an object for the first time, as only then its type is known. Converts
   /// the texts of its keys to this type. Throws ContentError.
   void SetType(std::size_t valueIndex, const ValueType& type);
-  void HandleMissingNumber(Value& value) const;
   static void ParseKeys(Clip::Track& track, const Value& value, const ValueType& type,
                         const ReadContext& context);
 

@@ -31,6 +31,24 @@ const ClassInfo* RectClass() {
 
 bool IsRect(const Behaviour& behaviour) { return RectClass() && behaviour.Class().Is(*RectClass()); }
 
+/// Whether the value is a field of the object itself. `behaviour` has a field of the same name, or is null.
+/// Its field comes first only if it is a Rect.
+bool IsFieldOfObject(const Clips::Value& value, const Behaviour* behaviour) {
+  const bool namesBehaviour = !value.component.empty();  // as in "Panel+Image"
+  if (namesBehaviour) return false;
+  if (behaviour && IsRect(*behaviour)) return false;
+  return ClassOf<SceneObject>().FindField(value.field) != nullptr;
+}
+
+/// Returns the object or the behaviour that has value.lastField. Returns null if it has none, or if another
+/// field of the same name may come first.
+Tracked* FindOwnerOfLastField(const Clips::Value& value, SceneObject& object) {
+  const bool isFieldOfObject = value.lastClass == &ClassOf<SceneObject>();
+  if (!isFieldOfObject) return FindBehaviour(object, value.lastClass);
+  const bool hasRect = FindBehaviour(object, RectClass()) != nullptr;  // its field would come first
+  return hasRect ? nullptr : &object;
+}
+
 /// Passes a mistake in content to `report`. If that is null, logs the first mistake of each value or event.
 void ReportMistake(const ContentError& mistake, const ClipBinding::Report& report, bool& hasLoggedMistake) {
   if (report) return report(mistake.what());
@@ -85,11 +103,10 @@ void ClipBinding::BindValue(std::size_t valueIndex, SceneObject& object) {
   if (BindActiveOrMaterialValue(valueIndex, object)) return;
   const Clips::Value& value = clips->values[valueIndex];
   Behaviour* behaviour = FindBehaviourWithField(object, value);
-  const bool isFieldOfRect = behaviour && IsRect(*behaviour);
-  const bool mayBeFieldOfObject = value.component.empty() && !isFieldOfRect;
-  const ClassInfo& objectClass = ClassOf<SceneObject>();
-  const Field* objectField = mayBeFieldOfObject ? objectClass.FindField(value.field) : nullptr;
-  if (objectField) return BindField(valueIndex, object, objectClass, *objectField);
+  if (IsFieldOfObject(value, behaviour)) {
+    const ClassInfo& objectClass = ClassOf<SceneObject>();
+    return BindField(valueIndex, object, objectClass, *objectClass.FindField(value.field));
+  }
   if (behaviour)
     return BindField(valueIndex, *behaviour, behaviour->Class(), *behaviour->Class().FindField(value.field));
   const std::string owner = value.component.empty() ? object.Name() : object.Name() + '+' + value.component;
@@ -131,11 +148,8 @@ bool ClipBinding::BindActiveOrMaterialValue(std::size_t valueIndex, SceneObject&
 /// field must be searched for.
 bool ClipBinding::BindToLastField(std::size_t valueIndex, SceneObject& object) {
   const Clips::Value& value = clips->values[valueIndex];
-  const bool wasFieldOfObject = value.lastClass == &ClassOf<SceneObject>();  // not of one of its behaviours
-  // If this object has a Rect, the Rect may have a field of the same name, which would come first.
-  if (wasFieldOfObject && FindBehaviour(object, RectClass())) return false;
-  Tracked* owner = &object;
-  if (!wasFieldOfObject) owner = FindBehaviour(object, value.lastClass);
+  if (!value.lastField) return false;  // no field was found before
+  Tracked* owner = FindOwnerOfLastField(value, object);
   if (!owner) return false;
   BindField(valueIndex, *owner, *value.lastClass, *value.lastField);
   return true;
@@ -305,7 +319,9 @@ void ClipBinding::RestoreSetupPose() {
     if (target.HasNumbers()) {
       hasChanged = WriteNumbers(target, i, setupPose[i].numbers.data(), value.NumberCount());
     } else {
-      target.lastWritten = nullptr;  // forces a write, as other code may have changed the value
+      // WriteNumbers compares with the present value, but WriteDiscrete only with what it wrote last. Other
+      // code may have changed the value since then, so this forces a write.
+      target.lastWritten = nullptr;
       hasChanged = WriteDiscrete(target, *value.type, setupPose[i].discrete.get());
     }
     if (hasChanged) CallOnChanged(target);

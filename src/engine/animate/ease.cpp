@@ -24,17 +24,20 @@ float Bezier(float x1, float y1, float x2, float y2, float x) {
   return coordinate(y1, y2, (low + high) / 2);
 }
 
-/// Rises to 1, then bounces back from there three times. Each of the four movements is a part of a parabola.
+/// Rises to 1, then bounces back from there three times. These four movements are parabolas, each half as
+/// long as the one before, and a quarter as deep. The first begins in its middle, at its lowest point.
 float OutBounce(float time) {
   constexpr float duration = 1 + 1 + 0.5f + 0.25f;  // of the four movements, if the first one takes 1
-  auto parabola = [time](float lowestTime, float lowestValue) {
+  // Returns the height at `time`. The lowest point is `depth` below 1.
+  auto parabola = [time](float lowestTime, float depth) {
     constexpr float steepness = duration * duration;  // rises by 1 in the time of the first movement
-    return steepness * (time - lowestTime) * (time - lowestTime) + lowestValue;
+    return steepness * (time - lowestTime) * (time - lowestTime) + (1 - depth);
   };
-  if (time < 1 / duration) return parabola(0, 0);
-  if (time < 2 / duration) return parabola(1.5f / duration, 0.75f);
-  if (time < 2.5f / duration) return parabola(2.25f / duration, 0.9375f);
-  return parabola(2.625f / duration, 0.984375f);
+  if (time < 1 / duration) return parabola(0, 1);
+  // The lowest point of each bounce is in the middle of its time, such as 1.5 for the bounce from 1 to 2.
+  if (time < 2 / duration) return parabola(1.5f / duration, 1 / 4.f);
+  if (time < 2.5f / duration) return parabola(2.25f / duration, 1 / 16.f);
+  return parabola(2.625f / duration, 1 / 64.f);
 }
 
 /// Computes the curves from InSine to InBounce. The Out and InOut curves are derived from these.

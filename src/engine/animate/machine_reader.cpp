@@ -128,7 +128,8 @@ void MachineReader::ReadMachineLine(const Tree::Line& line, std::size_t machineI
     if (line.head == "enter") return ReadEntry(line, machineIndex);
     if (line.head.starts_with('+')) return ReadBehaviour(machine.nodes[machineIndex], line);
   }
-  tree.Fail(line.number, "unknown keyword " + InQuotes(line.head.empty() ? line.pairs[0].key : line.head));
+  const bool startsWithPair = line.head.empty();  // such as speed=2
+  tree.Fail(line.number, "unknown keyword " + InQuotes(startsWithPair ? line.pairs[0].key : line.head));
 }
 
 /// Reads a line such as "enter Look when=IdleIndex=1", which says in which state a sub-machine starts.

@@ -19,15 +19,19 @@ void Motion::Created() {
 /// Moves, turns and scales the object as its fields say for the present time.
 void Motion::Update() {
   constexpr float pi = std::numbers::pi_v<float>;
-  const double cycles = Frame::Time() / double(std::max(every, 0.01f)) + double(phase);
+  const float secondsPerCycle = std::max(every, 0.01f);
+  const double cycles = Frame::Time() / double(secondsPerCycle) + double(phase);
   const auto time = float(cycles - std::floor(cycles));  // in the present cycle, from 0 to 1
+  // `swing` goes to and fro, while `time` jumps back to 0 after each cycle.
   const float swing = strength * (curve.Empty() ? std::sin(2 * pi * time) : curve.At(time));
   spinAngles = glm::mod(spinAngles + spin * (strength * Frame::Delta()), 360.f);
-  // `swing` goes to and fro, while `time` jumps back to 0 after each cycle.
+  const Vec3 offset = bob * swing + drift * time;
+  const Vec3 angles = spinAngles + sway * swing;
+  const Vec3 swellingScale = 1.f + swell * swing;
   Transform& transform = GetTransform();
-  transform.SetLocalPosition(restPosition + restRotation * (bob * swing + drift * time));
-  transform.SetLocalRotation(restRotation * FromEuler(spinAngles + sway * swing));
-  transform.SetLocalScale(restScale * (1.f + swell * swing) * GrowthAt(time));
+  transform.SetLocalPosition(restPosition + restRotation * offset);
+  transform.SetLocalRotation(restRotation * FromEuler(angles));
+  transform.SetLocalScale(restScale * swellingScale * GrowthAt(time));
 }
 
 /// Returns the object's scale in a cycle. Without `grow`, a drifting object grows from 0 and shrinks again,

@@ -28,13 +28,19 @@ Resource& Detail::ReadInlineAsset(const std::vector<Tree::Line>& lines, const Re
   return *Resource::FromLine(lines[0], context.tree).release();
 }
 
-std::unique_ptr<Resource> Resource::FromLine(const Tree::Line& line, const Tree& tree) {
-  const std::string_view className = line.head.substr(1);
+/// Throws ContentError if there is no asset class of this name.
+static const ClassInfo& RequireAssetClass(std::string_view className, int line, const Tree& tree) {
   const ClassInfo* info = FindClass(className);
-  if (!info || !info->make || !info->Is(ClassOf<Resource>()))
-    tree.Fail(line.number, "unknown asset class \"" + std::string(className) + '"');
-  std::unique_ptr<Resource> asset(static_cast<Resource*>(info->make()));
-  asset->info = info;
+  const bool isAssetClass = info && info->make && info->Is(ClassOf<Resource>());
+  if (!isAssetClass) tree.Fail(line, "unknown asset class \"" + std::string(className) + '"');
+  return *info;
+}
+
+std::unique_ptr<Resource> Resource::FromLine(const Tree::Line& line, const Tree& tree) {
+  const std::string_view className = line.head.substr(1);  // without the +
+  const ClassInfo& info = RequireAssetClass(className, line.number, tree);
+  std::unique_ptr<Resource> asset(static_cast<Resource*>(info.make()));
+  asset->info = &info;
   asset->name = className;
   // A check of content collects all mistakes, so ReadLine goes on after the first. Otherwise, it throws.
   const std::size_t oldMistakeCount = Mistakes::Count();

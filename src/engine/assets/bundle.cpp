@@ -76,8 +76,8 @@ Resource* Bundle::LoadAsset(std::string_view path, Detail::AssetMaker maker) {
   made->name = path.substr(path.rfind('/') + 1);
   made->home = shared_from_this();
   if (slice) slice->loaded = true;
-  // From now on, the asset is freed with its last reference. One of them is `held`, until Assets::Unload,
-  // Assets::FreeUnused or Close drops it.
+  // From now on, the asset counts its users, and is freed with the last one. `held` is a user until
+  // Assets::Unload, Assets::FreeUnused or Close drops it. The plain pointer `asset` isn't one.
   Resource* asset = made.release();
   loaded.emplace(path, Loaded{.maker = maker, .asset = asset, .held = asset});
   return asset;

@@ -2,9 +2,19 @@
 
 namespace Engine {
 
+/// Returns the list to which the next line with this indent belongs: `lines`, or the children of the last
+/// line that is indented one step less. Returns null if the indent is wrong.
+static std::vector<Tree::Line>* FindSiblings(std::vector<Tree::Line>& lines, std::size_t indent) {
+  if (indent % 2) return nullptr;
+  std::vector<Tree::Line>* siblings = &lines;
+  for (std::size_t depth = indent / 2; depth > 0; --depth) {
+    if (siblings->empty()) return nullptr;
+    siblings = &siblings->back().children;
+  }
+  return siblings;
+}
+
 Tree::Tree(std::string fileName, std::string content) : file(std::move(fileName)), text(std::move(content)) {
-  // For each indent, the list to which the next line with this indent is added.
-  std::vector<std::vector<Line>*> listsByIndent{&lines};
   int number = 0;
   for (std::size_t lineStart = 0; lineStart < text.size();) {
     const std::size_t end = std::min(text.find('\n', lineStart), text.size());
@@ -15,11 +25,9 @@ Tree::Tree(std::string fileName, std::string content) : file(std::move(fileName)
     const std::size_t indent = row.find_first_not_of(' ');
     if (indent == row.npos || row[indent] == '#') continue;
     if (row.find('\t') != row.npos) Fail(number, "expected spaces, got a tab");
-    if (indent % 2 || indent / 2 >= listsByIndent.size()) Fail(number, "wrong indent");
-    listsByIndent.resize(indent / 2 + 1);  // this line ends all lists that are indented further
-    std::vector<Line>& siblings = *listsByIndent.back();
-    siblings.push_back(ReadLine(row, indent, number));
-    listsByIndent.push_back(&siblings.back().children);  // for the lines below that are indented further
+    std::vector<Line>* siblings = FindSiblings(lines, indent);
+    if (!siblings) Fail(number, "wrong indent");
+    siblings->push_back(ReadLine(row, indent, number));
   }
 }
 

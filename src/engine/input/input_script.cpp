@@ -13,6 +13,7 @@ namespace Engine {
 namespace {
 
 using Kind = InputEvent::Kind;
+using CommandKind = InputScript::Command::Kind;
 constexpr Vec2 scriptScreen{1080, 1920};  // positions in scripts are pixels of a screen of this size
 
 /// A word for input events, such as "tap" in "60 tap 540,200 finger=1".
@@ -61,6 +62,8 @@ struct Script {
     std::optional<InputScript::Command> command = {};  // in place of the event
   };
   bool HasDueEntry() const { return next < entries.size() && entries[next].frame <= scriptFrame; }
+  bool HasDueCommand() const { return HasDueEntry() && entries[next].command; }
+  bool HasDueEvent() const { return HasDueEntry() && !entries[next].command; }
   std::vector<Entry> entries;
   std::size_t next = 0;
   std::uint32_t scriptFrame = 1;    // the next frame to play, as numbered in the script
@@ -70,22 +73,28 @@ struct Script {
 };
 Script& Current() { return State::Get<Script>(); }
 
+/// Returns the kind of a command such as "wait Play". Returns nothing if the words stand for an input event.
+std::optional<CommandKind> FindCommandKind(std::string_view word, std::string_view value) {
+  if (word == "wait") return CommandKind::Wait;
+  if (word == "shot") return CommandKind::Screenshot;
+  if (word == "away") return CommandKind::Background;
+  // "tap Play" is a command, but "tap 540,200" an input event.
+  const bool isPosition = value.find(',') != value.npos;
+  if (word == "tap" && !isPosition) return CommandKind::Tap;
+  return {};
+}
+
 /// Reads a line such as "140 wait Play". Returns nothing if it is an input event, such as "60 tap 540,200".
 std::optional<InputScript::Command> ReadCommand(const Tree::Line& line, const ReadContext& c) {
-  using Command = InputScript::Command;
+  // The frame, such as 140, is the line's head.
   const std::string_view word = line.pairs[0].value, value = line.pairs[1].value;
-  Command command{Command::Kind::Tap, std::string(value), /*seconds=*/0,
-                  c.tree.File() + ':' + std::to_string(line.number)};
-  if (word == "wait") {
-    command.kind = Command::Kind::Wait;
-  } else if (word == "shot") {
-    command.kind = Command::Kind::Screenshot;
-  } else if (word == "away") {
-    command.kind = Command::Kind::Background;
+  const std::optional<CommandKind> kind = FindCommandKind(word, value);
+  if (!kind) return {};
+  InputScript::Command command{*kind, std::string(value), /*seconds=*/0,
+                               c.tree.File() + ':' + std::to_string(line.number)};
+  if (kind == CommandKind::Background) {
     ReadValue(command.seconds, value, c);
     if (command.seconds < 0) c.Fail("a time can't be below 0");
-  } else if (word != "tap" || value.find(',') != value.npos) {  // a tap with a position is an input event
-    return {};
   }
   if (line.pairs.size() > 2) c.Fail("expected only one word after \"" + std::string(word) + '"');
   return command;
@@ -150,23 +159,22 @@ bool InputScript::Running() { return Current().next < Current().entries.size(); 
 
 const InputScript::Command* InputScript::DueCommand() {
   const Script& script = Current();
-  if (!script.HasDueEntry()) return nullptr;
-  const std::optional<Command>& command = script.entries[script.next].command;
-  return command ? &*command : nullptr;
+  return script.HasDueCommand() ? &*script.entries[script.next].command : nullptr;
 }
 void InputScript::FinishCommand() { ++Current().next; }
 void InputScript::Stop() { Current().next = Current().entries.size(); }
 
 void InputScript::PlayFrame() {
   Script& script = Current();
-  for (; script.HasDueEntry() && !DueCommand(); ++script.next) {
+  while (script.HasDueEvent()) {
     InputEvent event = script.entries[script.next].event;
     if (HasPosition(event.kind)) event.at = ToScreen(event.at);
     Input::Take(event);
+    ++script.next;
   }
   // RunScriptCommands in engine/app carries out a command such as "wait Play", which may take many frames.
   // Meanwhile, the script stands still.
-  if (!DueCommand()) ++script.scriptFrame;
+  if (!script.HasDueCommand()) ++script.scriptFrame;
   ++script.recordedFrame;
 }
 

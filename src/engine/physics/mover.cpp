@@ -38,14 +38,18 @@ void Mover::Step(float seconds) {
     if (IsFalling(*body)) BounceOffOthers(*body);
   for (const CachedCollider& cached : space.Colliders())
     if (cached.needsOverlapCheck || cached.movedByBody) RecordOverlapChanges(cached);
-  // If a body has flown right through a trigger, this step only calls TriggerEntered. The next step checks
-  // the moved colliders again, and calls TriggerLeft.
-  for (CachedCollider& cached : space.Colliders()) {
+  ScheduleOverlapChecks();
+
+  for (std::size_t i = 0; i < events.size(); ++i) NotifyListeners(events[i]);
+}
+
+// Makes the next step check all colliders again that bodies have moved in this step. If one of them has flown
+// right through a trigger, this step only calls TriggerEntered, and the next one TriggerLeft.
+void Mover::ScheduleOverlapChecks() {
+  for (CachedCollider& cached : Space::Current().Colliders()) {
     cached.needsOverlapCheck = cached.movedByBody;
     cached.movedByBody = false;
   }
-
-  for (std::size_t i = 0; i < events.size(); ++i) NotifyListeners(events[i]);
 }
 
 // Whether any body moves, or any collider has moved or changed.
@@ -106,7 +110,7 @@ Mover::Obstacle Mover::FindObstacle(const Body& body, Vec2 direction, float dist
       if (other.collider->Body() == &body) return;
       const Impact impact =
           FirstImpact(own.shape.centre, direction, own.shape.radius, other.shape, IfOverlapping::Block);
-      if (impact.distance > nearest.distance) return;
+      if (impact.distance > nearest.distance) return;  // without an impact, the distance is endless
       // If two obstacles are equally near, their positions decide, not the order in which they are found.
       const bool isTie = nearest.collider && impact.distance == nearest.distance;
       if (isTie && !other.ComesBefore(*nearest.collider)) return;
@@ -172,9 +176,10 @@ void Mover::RecordEndedOverlaps(const CachedCollider& cached) {
 void Mover::RecordNewOverlaps(const CachedCollider& cached) {
   ForEachPossibleOverlap(cached, /*path=*/Vec2(0), [&](const CachedCollider& other) {
     if (other.movedByBody) return;  // RecordOverlapsOnPath has checked this pair
-    // If both colliders need a check, the one that comes first in Step's list has recorded the overlap.
-    const bool comesFirst = &other < &cached;
-    if (other.needsOverlapCheck && comesFirst) return;
+    // If both colliders need a check, the pair comes up twice, but is only recorded the first time. Step
+    // checks the colliders in the order of their addresses.
+    const bool wasCheckedBefore = other.needsOverlapCheck && &other < &cached;
+    if (wasCheckedBefore) return;
     if (cached.shape.Overlaps(other.shape)) RecordEvent(Kind::Entered, cached, other);
   });
 }

@@ -25,6 +25,7 @@ class Mover {
     bool firstWasMoving;  // whether the body of `first` was moving
   };
 
+  static void ScheduleOverlapChecks();
   bool MustStep() const;
   float FarthestMove(float seconds) const;
   void Move(Body& body, float seconds);

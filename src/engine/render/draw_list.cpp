@@ -100,6 +100,14 @@ void DrawList::CoveredCells::AddRectangle(Cell lowerLeft, Cell upperRight) {
   const std::uint32_t columns = (~0u >> (last - right)) & (~0u << left);  // bits `left` to `right`
   for (int y = bottom; y <= top; ++y) rows[y] |= columns;
 }
+void DrawList::CoveredCells::AddRectangleAround(std::span<const Cell> cells) {
+  Cell lowerLeft = cells[0], upperRight = cells[0];
+  for (const Cell cell : cells) {
+    lowerLeft = glm::min(lowerLeft, cell);
+    upperRight = glm::max(upperRight, cell);
+  }
+  AddRectangle(lowerLeft, upperRight);
+}
 bool DrawList::CoveredCells::IsEmpty() const {
   return std::ranges::all_of(rows, [](std::uint32_t columns) { return columns == 0; });
 }
@@ -209,11 +217,12 @@ float DrawList::NearestSolidDistance(std::size_t firstItem) const {
 void DrawList::Clip(Item& item) {
   const Cropping& crop = *item.call.look.crop;
   if (IsInside(crop, item)) return;
-  // The clipped triangles are added at the end of the lists, and the item no longer uses the old ones.
-  const std::uint32_t oldIndices = item.call.firstIndex, oldEnd = oldIndices + item.call.indexCount;
+  // AddClippedTriangle adds to the ends of `vertices` and `addedIndices`. From now on, the item uses only
+  // what is added there, and no longer its old triangles.
+  const std::uint32_t oldFirstIndex = item.call.firstIndex, oldEnd = oldFirstIndex + item.call.indexCount;
   item.call.firstIndex = static_cast<std::uint32_t>(addedIndices.size());
   item.firstVertex = static_cast<std::uint32_t>(vertices.size());
-  for (std::uint32_t triangle = oldIndices; triangle < oldEnd; triangle += 3)
+  for (std::uint32_t triangle = oldFirstIndex; triangle < oldEnd; triangle += 3)
     AddClippedTriangle(crop, /*firstIndex=*/triangle);
   item.call.indexCount = static_cast<std::uint32_t>(addedIndices.size()) - item.call.firstIndex;
   item.vertexCount = static_cast<std::uint32_t>(vertices.size()) - item.firstVertex;
@@ -251,20 +260,10 @@ DrawList::CoveredCells DrawList::FindCoveredCells(const Item& item) {
   if (!isInFrontOfEye)  // a part is behind the eye, so the rest may be anywhere on the screen
     covered.AddRectangle(Cell(0), Cell(CoveredCells::gridSize - 1));
   else if (item.call.mesh)
-    AddBoundingBox(covered);
+    covered.AddRectangleAround(pointCells);  // the corners of the mesh's bounding box
   else
     AddTriangles(item, covered);
   return covered;
-}
-
-/// Adds the smallest rectangle of grid cells that contains all `pointCells`.
-void DrawList::AddBoundingBox(CoveredCells& covered) const {
-  Cell lowerLeft = pointCells[0], upperRight = pointCells[0];
-  for (const Cell cell : pointCells) {
-    lowerLeft = glm::min(lowerLeft, cell);
-    upperRight = glm::max(upperRight, cell);
-  }
-  covered.AddRectangle(lowerLeft, upperRight);
 }
 
 /// For each of the item's triangles, adds the smallest rectangle of grid cells that contains it.
@@ -275,8 +274,8 @@ void DrawList::AddTriangles(const Item& item, CoveredCells& covered) const {
       const std::uint32_t vertex = addedIndices[triangle + corner];
       return pointCells[vertex - item.firstVertex];  // has a cell for each of the item's vertices
     };
-    const Cell a = cellOfCorner(0), b = cellOfCorner(1), c = cellOfCorner(2);
-    covered.AddRectangle(glm::min(a, glm::min(b, c)), glm::max(a, glm::max(b, c)));
+    const Cell corners[] = {cellOfCorner(0), cellOfCorner(1), cellOfCorner(2)};
+    covered.AddRectangleAround(corners);
   }
 }
 

@@ -123,6 +123,8 @@ class DrawList {
     static int IndexAt(float position);
     /// Adds the cells of a rectangle that lie on the screen.
     void AddRectangle(Cell lowerLeft, Cell upperRight);
+    /// Adds the smallest rectangle that contains all these cells.
+    void AddRectangleAround(std::span<const Cell> cells);
     void Add(const CoveredCells& other);
     bool IsEmpty() const;
     bool Touches(const CoveredCells& other) const;
@@ -142,7 +144,6 @@ class DrawList {
   bool IsInside(const Cropping& crop, const Item& item) const;
   void AddClippedTriangle(const Cropping& crop, std::uint32_t firstIndex);
   CoveredCells FindCoveredCells(const Item& item);
-  void AddBoundingBox(CoveredCells& covered) const;
   void AddTriangles(const Item& item, CoveredCells& covered) const;
   bool UpdatePointCells(const Item& item);
   bool AddPointCell(Vec3 position);

@@ -30,8 +30,8 @@ struct SoftSpot {
 // that are nearer. Their shadows are moved back in the same way.
 constexpr float moveBackBelow = 11.5f;    // distance from the camera
 constexpr float moveBackFraction = 0.9f;  // of the way to that distance
-// A shadow that is moved back is drawn as a grid with this many quads in each direction.
-constexpr int quadsAcrossNearShadow = 8;
+// See DrawSpot.
+constexpr int quadsAcrossBentShadow = 8;
 
 bool IsShadowNearCamera(const SoftSpot& spot, const View& view) {
   const bool perspective = Vec3(view.matrix[0].w, view.matrix[1].w, view.matrix[2].w) != Vec3(0);
@@ -40,19 +40,19 @@ bool IsShadowNearCamera(const SoftSpot& spot, const View& view) {
   return spot.isShadow && perspective && view.Distance(spot.middle) - halfDepth < moveBackBelow;
 }
 
+/// Returns where to draw a point of a shadow.
 Vec3 MoveBack(Vec3 point, const View& view) {
   const float distance = view.Distance(point);
   if (distance <= 0 || distance >= moveBackBelow) return point;
   return view.eye + (point - view.eye) * (Lerp(distance, moveBackBelow, moveBackFraction) / distance);
 }
 
-/// Adds the spot to the list: as one quad or, for a shadow near the camera, as a grid of quads.
 void DrawSpot(const SoftSpot& spot, DrawList& list) {
-  // Models near the camera are drawn farther back, so that they don't cover the screens that hang there.
-  // Their shadows must follow them. MoveBack moves the nearest points the most, which bends the shadow, so
-  // the shadow needs several quads.
-  const bool mustMoveBack = IsShadowNearCamera(spot, list.View());
-  const int quadsAcross = mustMoveBack ? quadsAcrossNearShadow : 1;
+  // Near the camera, models and their shadows are drawn farther back than they are, so that they don't cover
+  // the screens. This bends a shadow, as its nearest points move the most. A single quad is always flat, so a
+  // bent shadow is drawn as a grid of quads.
+  const bool isBent = IsShadowNearCamera(spot, list.View());
+  const int quadsAcross = isBent ? quadsAcrossBentShadow : 1;
   const Vec2 uv2(spot.isShadow ? 1 : 0);  // tells the shader whether to draw a shadow or a glow
   Vertex* vertex = list.AddQuads({.material = &State::Get<SpotMaterial>().material,
                                   .sorting = {.order = spot.isShadow ? shadowOrder : haloOrder}},
@@ -63,7 +63,7 @@ void DrawSpot(const SoftSpot& spot, DrawList& list) {
         // The corner's position in the spot, from -1 to 1.
         const Vec2 uv = (Vec2(column, row) + corner) * (2 / float(quadsAcross)) - 1.f;
         const Vec3 point = spot.middle + spot.across * uv.x + spot.up * uv.y;
-        *vertex++ = {mustMoveBack ? MoveBack(point, list.View()) : point, uv, spot.colour, uv2};
+        *vertex++ = {isBent ? MoveBack(point, list.View()) : point, uv, spot.colour, uv2};
       }
 }
 

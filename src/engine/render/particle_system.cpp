@@ -193,7 +193,7 @@ void ParticleSystem::Play(bool withChildren) {
     const bool hasEnded = !s.looping && s.time >= s.duration;
     if (wasStopped || hasEnded) {
       s.time = s.particlesDue = 0;
-      s.lastPosition = s.GetTransform().Position();
+      s.positionInLastStep = s.GetTransform().Position();
     }
     s.phase = Phase::Playing;
     // A full system starts as if it had been playing for as long as a particle can live. Step multiplies its
@@ -217,7 +217,7 @@ void ParticleSystem::Clear(bool withChildren) {
 }
 bool ParticleSystem::Alive(bool withChildren) const {
   bool alive = false;
-  ForEachSystem(withChildren, [&](ParticleSystem& s) { alive |= s.Playing() || s.secondsUntilEmpty > 0; });
+  ForEachSystem(withChildren, [&](ParticleSystem& s) { alive |= s.Playing() || s.HasParticlesLeft(); });
   return alive;
 }
 
@@ -254,18 +254,21 @@ void ParticleSystem::StepAll(float seconds) {
 void ParticleSystem::Step(float seconds) {
   if (phase == Phase::Paused) return;
   seconds *= pace;
+  AgeParticles(seconds);
+  if (phase == Phase::Playing) {
+    EmitDuringStep(seconds);  // advances `time`
+    const bool emitsNoMore = !looping && time >= EmissionSeconds();
+    if (emitsNoMore && !HasParticlesLeft()) phase = Phase::Stopped;
+  }
+  positionInLastStep = GetTransform().Position();  // tells the next step how far the object has moved
+  ReportParticlesEnteringAreas();                  // to the listeners of OnEntered
+}
+
+/// Makes all particles older, and removes those whose life has ended.
+void ParticleSystem::AgeParticles(float seconds) {
   for (Particle& particle : particles) particle.age += seconds;
   std::erase_if(particles, [](const Particle& p) { return p.age >= p.life; });
-  // The remaining life of the last particle. `particles` can't tell, as it stays empty without graphics.
   secondsUntilEmpty = std::max(secondsUntilEmpty - seconds, 0.f);
-  if (phase == Phase::Playing) {
-    EmitDuringStep(seconds);  // advances `time`, and extends secondsUntilEmpty
-    const bool emitsNoMore = !looping && time >= EmissionSeconds();
-    if (emitsNoMore && secondsUntilEmpty <= 0) phase = Phase::Stopped;
-  }
-  // Particles that stay behind in the world start between here and the object's position in the next step.
-  lastPosition = GetTransform().Position();
-  ReportParticlesEnteringAreas();  // to the listeners of OnEntered
 }
 
 /// How long the system emits particles, or how long each of its loops takes. Never 0, as
@@ -317,7 +320,7 @@ void ParticleSystem::EmitAtRate(float seconds, const StepTime& step) {
 void ParticleSystem::EmitAfter(float delay, int count, const StepTime& step) {
   const float age = step.left - delay;         // at the end of the step
   const float bornAt = 1 - age / step.length;  // as a fraction of the step
-  const Vec3 movedInStep = GetTransform().Position() - lastPosition;
+  const Vec3 movedInStep = GetTransform().Position() - positionInLastStep;
   EmitAged(count, age, /*movedSinceBirth=*/movedInStep * (1 - bornAt));
 }
 

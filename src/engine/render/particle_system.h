@@ -121,6 +121,9 @@ class ParticleSystem : public Renderer {
 
   void ReserveParticles();
   void Step(float seconds);
+  void AgeParticles(float seconds);
+  /// Gives the same result without graphics, although `particles` is always empty then.
+  bool HasParticlesLeft() const { return secondsUntilEmpty > 0; }
   /// The step that is being made, in seconds.
   struct StepTime {
     float length, left;
@@ -150,7 +153,7 @@ class ParticleSystem : public Renderer {
   float time = 0;               // seconds since the start; a loop sets it back to 0
   float particlesDue = 0;       // grows by `rate` a second; at 1, a particle is emitted
   float secondsUntilEmpty = 0;  // until the last particle is gone
-  Vec3 lastPosition{0};         // where the object was in the last step
+  Vec3 positionInLastStep{0};   // of the object
   std::vector<Particle> particles;
 };
 Enum<ParticleLook::Shape::Fan, ParticleLook::Shape::Box> Names(ParticleLook::Shape);

@@ -218,11 +218,12 @@ std::string Shader::FragmentText(bool cutsHole) const {
   return code;
 }
 
-/// Fills in `program`. Returns the errors of the GLSL compiler, or an empty text.
-std::string Shader::Compile(Program& program, bool cutsHole) const {
+/// Fills in `program`. `fragmentText` is the code that colours the pixels. Returns the errors of the GLSL
+/// compiler, or an empty text.
+std::string Shader::Compile(Program& program, const std::string& fragmentText) const {
   std::string errors;
   const GLuint stages[] = {CompileStage(GL_VERTEX_SHADER, VertexText(), errors),
-                           CompileStage(GL_FRAGMENT_SHADER, FragmentText(cutsHole), errors)};
+                           CompileStage(GL_FRAGMENT_SHADER, fragmentText, errors)};
   const GLuint name = LinkProgram(stages, errors);
   if (!name) return errors;
   program.handle.Set(name);
@@ -256,7 +257,7 @@ const Shader::Program* Shader::CompiledProgram(bool cutsHole) const {
   Program& program = cutsHole ? holeProgram : plainProgram;
   if (program.handle) return &program;
   if (errorsLogged) return nullptr;
-  const std::string errors = Compile(program, cutsHole);
+  const std::string errors = Compile(program, FragmentText(cutsHole));
   if (errors.empty()) return &program;
   errorsLogged = true;
   Log::Error("can't use the shader " + LogName() + '\n' + errors);
@@ -265,7 +266,7 @@ const Shader::Program* Shader::CompiledProgram(bool cutsHole) const {
 
 std::string Shader::CompileErrors() const {
   Program program;
-  std::string errors = Compile(program, /*cutsHole=*/false);
+  std::string errors = Compile(program, FragmentText(/*cutsHole=*/false));
   if (errors.empty()) glDeleteProgram(program.handle.Name());
   return errors;
 }

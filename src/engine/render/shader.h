@@ -70,13 +70,14 @@ class Shader : public Resource {
     };
     std::vector<PropertyLocations> properties;  // in the order of Shader::Properties()
   };
-  /// Compiles the program if needed. Returns null if that fails, which is logged once. `cutsHole` selects the
-  /// version for Hole::Cut, which discards pixels below half opacity.
+  /// Compiles the program if needed. Returns null if that fails, which is logged once. With `cutsHole`,
+  /// returns the version for Hole::Cut: it cuts a hole into panels, where the picture is at least half
+  /// opaque.
   const Program* CompiledProgram(bool cutsHole = false) const;
 
  private:
   std::string ReadProperties(std::string_view source, std::string_view file);
-  std::string Compile(Program& program, bool cutsHole) const;
+  std::string Compile(Program& program, const std::string& fragmentText) const;
   std::string HeadText() const;
   std::string VertexText() const;
   std::string FragmentText(bool cutsHole) const;

@@ -207,9 +207,9 @@ void Builder::SetObjectField(SceneObject& object, const Tree::Pair& pair, int li
 // What the next words in the content file belong to: an object, or one of its behaviours.
 struct Builder::Target {
   SceneObject& object;
-  bool isFromTemplate;                           // see ReadObject()
-  BehaviourContent* behaviourContent = nullptr;  // null: the words belong to the object itself
-  const ClassInfo* behaviourClass = nullptr;
+  bool isFromTemplate;                            // see ReadObject()
+  BehaviourContent* behaviourContent = nullptr;   // null: the words belong to the object itself
+  const ClassInfo* lastBehaviourClass = nullptr;  // for an error message of CheckChildLine
   bool isUnknownClass = false;  // the behaviour's class doesn't exist, so its fields are skipped
   std::vector<std::string_view> keysSoFar = {};  // fields of the object that are set already
 
@@ -248,7 +248,7 @@ void Builder::ReadLineAboveChildren(Target& target, const Tree::Line& line) {
 
 void Builder::CheckChildLine(const Target& target, const Tree::Line& line) const {
   if (!IsChildLine(line)) tree.Fail(line.number, "components and fields must be above the child objects");
-  const ClassInfo* lastClass = target.behaviourClass;
+  const ClassInfo* lastClass = target.lastBehaviourClass;
   if (lastClass && lastClass->FindField(line.head))
     tree.Fail(line.number, Quoted(line.head) + " is a field: write it below a line that begins with +" +
                                std::string(lastClass->name));
@@ -286,16 +286,21 @@ void Builder::ReadObjectField(Target& target, const Tree::Pair& pair, int lineNu
 // Called for "+Class". The fields that follow belong to the object's behaviour of this class.
 void Builder::BeginBehaviour(Target& target, std::string_view className, int lineNumber) {
   const ClassInfo* info = FindBehaviourClass(className);
-  // If there is no such class, ReadWord skips the fields that follow, and Fail throws an exception.
   target.isUnknownClass = !info;
+  // The caller may catch this error and read on, to find more mistakes. It then skips the fields that follow.
   if (!info)
     tree.Fail(lineNumber,
               "unknown component " + Quoted(className) + ": misspelt, or missing in ENGINE_REGISTER");
   Behaviour& behaviour = FindOrAddBehaviour(target.object, target.isFromTemplate, *info);
-  const Tree::Line firstLine{lineNumber, {}, {}, {}};  // ReadField adds the fields
+  target.behaviourContent = &AddBehaviourContent(behaviour, lineNumber);
+  target.lastBehaviourClass = &behaviour.Class();
+}
+
+// Adds an entry in which ReadField collects the behaviour's fields. The result is valid until the next call.
+Builder::BehaviourContent& Builder::AddBehaviourContent(Behaviour& behaviour, int lineNumber) {
+  const Tree::Line firstLine{lineNumber, {}, {}, {}};
   behaviours.push_back({&behaviour, {firstLine}});
-  target.behaviourContent = &behaviours.back();  // only used until the next behaviour is added
-  target.behaviourClass = &behaviour.Class();
+  return behaviours.back();
 }
 
 // Reads a line about a child of `object`. Adds the child, or changes a child that was copied from a template.

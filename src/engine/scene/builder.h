@@ -38,6 +38,7 @@ class Builder {
   void ReadField(Target& target, const Tree::Pair& pair, int lineNumber);
   void ReadObjectField(Target& target, const Tree::Pair& pair, int lineNumber);
   void BeginBehaviour(Target& target, std::string_view className, int lineNumber);
+  BehaviourContent& AddBehaviourContent(Behaviour& behaviour, int lineNumber);
   void ReadLineAboveChildren(Target& target, const Tree::Line& line);
   void CheckChildLine(const Target& target, const Tree::Line& line) const;
   template <class F>

@@ -47,6 +47,14 @@ FramePool& Frames() {
   static FramePool pool;
   return pool;
 }
+
+bool IsHostedBy(const Routines::Entry& routine, const Tracked& object) {
+  return routine.hostSlot == object.Slot() && routine.hostGeneration == object.Generation();
+}
+bool IsMemberFunctionOf(const Routines::Entry& routine, const Tracked& object) {
+  const auto& promise = routine.coroutine.promise();
+  return promise.selfSlot == object.Slot() && promise.selfGeneration == object.Generation();
+}
 }  // namespace
 
 void* Routine::promise_type::operator new(std::size_t size) { return Frames().Allocate(size); }
@@ -86,22 +94,21 @@ void Routines::Stop(RoutineHandle handle) {
   if (Find(handle)) End(handle.index);
 }
 
-void Routines::StopAll(const Tracked& host) {
-  for (std::size_t k = 0; k < startOrder.size(); ++k)
-    if (Entry* e = Find(startOrder[k]);
-        e && e->hostSlot == host.Slot() && e->hostGeneration == host.Generation())
-      End(startOrder[k].index);
-}
+void Routines::StopAll(const Tracked& host) { EndEach(&IsHostedBy, host); }
 
 void Routines::EndRoutinesOf(const Tracked& object) {
-  StopAll(object);
-  for (std::size_t k = 0; k < startOrder.size(); ++k)
-    if (Entry* e = Find(startOrder[k])) {
-      const auto& promise = e->coroutine.promise();
-      const bool wasCalledOnObject =
-          promise.selfSlot == object.Slot() && promise.selfGeneration == object.Generation();
-      if (wasCalledOnObject) End(startOrder[k].index);
-    }
+  EndEach(&IsHostedBy, object);
+  EndEach(&IsMemberFunctionOf, object);  // these may have another host
+}
+
+// Ends all routines that belong to the object in the way that `belongsTo` tests.
+void Routines::EndEach(bool (*belongsTo)(const Entry& routine, const Tracked& object),
+                       const Tracked& object) {
+  // By index, as the end of a routine may start others, which are then added to the list.
+  for (std::size_t i = 0; i < startOrder.size(); ++i) {
+    const Entry* routine = Find(startOrder[i]);  // null if it has ended already
+    if (routine && belongsTo(*routine, object)) End(startOrder[i].index);
+  }
 }
 
 Routines::Entry* Routines::Find(RoutineHandle handle) const {

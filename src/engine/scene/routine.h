@@ -134,6 +134,7 @@ class Routines {
   void Resume(std::uint32_t index);
   std::uint32_t TakeFreeEntry();
   void End(std::uint32_t index);
+  void EndEach(bool (*belongsTo)(const Entry& routine, const Tracked& object), const Tracked& object);
   void Remove(std::uint32_t index, bool stopped);
   void ResumeOrEndWaitingFor(RoutineHandle ended, bool stopped);
   bool ConditionHolds(RoutineHandle handle);

@@ -95,26 +95,25 @@ void World::Place(std::vector<std::unique_ptr<SceneObject>> roots, Scene& scene)
     object.scene = &scene;
     scene.roots.push_back(std::move(root));
     object.transform.MarkReparented();
-    object.PropagateActive(/*parentActive=*/true);
+    object.PropagateActive(/*parentActive=*/true);  // adds the behaviours to `changedBehaviours`
   }
   hierarchyIndexesValid = false;
-  NotifyChanged(firstChanged);  // calls Created(), now that the objects can find each other
+  // Calls Created() on these behaviours. All objects are in the scene by now, so they can find each other.
+  NotifyChanged(firstChanged);
 }
 
 // Handles the entries of `changedBehaviours` from this index on. Calls Created() on the behaviours that have
 // never been active, and then Enabled() or Disabled().
 void World::NotifyChanged(std::size_t first) {
-  // The callbacks below may activate or deactivate more objects. Their entries are added to the end of the
-  // list, and a nested call handles and removes them before the callback returns. So after each callback, the
-  // list has its old size again.
-  const std::size_t end = changedBehaviours.size();
-  for (std::size_t i = first; i < end; ++i)
+  // By index, as a callback may activate further objects. This adds entries to the list, but a nested call of
+  // this function handles and removes them at once.
+  for (std::size_t i = first; i < changedBehaviours.size(); ++i)
     if (Behaviour* b = changedBehaviours[i].Get(); b && b->object->active && !b->created) {
       b->created = true;
       CatchAndLog(b, [&] { b->Created(); });
     }
-  for (std::size_t i = first; i < end; ++i)
-    if (Behaviour* b = changedBehaviours[i].Get()) b->UpdateEnabled();
+  for (std::size_t i = first; i < changedBehaviours.size(); ++i)
+    if (Behaviour* b = changedBehaviours[i].Get()) b->UpdateEnabled();  // calls Enabled() or Disabled()
   changedBehaviours.resize(first);
 }
 

@@ -105,7 +105,7 @@ struct Folders {
     DeleteFilesOfFailedChanges();
   }
   /// Runs `job` on the writer's thread, and waits for its end. What the job writes and deletes is changed on
-  /// the disk at once. On the main thread, it would be left to the writer, or added to the open Transaction.
+  /// the disk at once. On the main thread, it would be changed later, or added to the open Transaction.
   void RunWithDirectChanges(std::function<void()> job) {
     writer.Run(std::move(job));
     writer.Finish();
@@ -120,7 +120,7 @@ struct Folders {
   std::string data, shared, package = fs::absolute("assets");
   std::optional<TemporaryFolder> temporary;
   std::optional<File> lock;
-  PendingChanges pendingChanges;           // left to the writer; it may have made some of them already
+  PendingChanges pendingChanges;           // for the writer, which may have made some of them already
   std::vector<std::string> filesToDelete;  // of failed changes; deleted before the next change
   int changeCount = 0;
   Worker writer;
@@ -149,7 +149,7 @@ bool IsMainThread() { return State::Exists(); }
 
 /// Whether Folders::writer changes this file later. All other files are changed at once: those that aren't
 /// directly in the data folder, and those that worker threads change.
-bool IsLeftToWriter(const std::string& path) {
+bool IsChangedInBackground(const std::string& path) {
   if (!IsMainThread()) return false;
   const std::string& data = State::Get<Folders>().data;
   return !data.empty() && path.substr(0, path.rfind('/')) == data;
@@ -172,9 +172,9 @@ const PendingChange* FindPendingChange(const std::string& path) {
 
 enum class Change : char { Write = '-', WriteKeepingOlderCopy = '=', Delete = 'x' };
 
-/// LeaveToWriter stores each change in a new file, the "change file". Folders::writer makes the change later.
-/// The name of a change file consists of "fresh.", the number of the change, a digest of the content, a
-/// character for the kind of change, and the name of the file to change.
+/// ChangeInBackground stores each change in a new file, the "change file". Folders::writer makes the change
+/// later. The name of a change file consists of "fresh.", the number of the change, a digest of the content,
+/// a character for the kind of change, and the name of the file to change.
 constexpr const char* changeFilePrefix = "fresh.";
 constexpr int firstChangeNumber = 1'000'000'000;  // so that all numbers have ten digits
 constexpr std::size_t numberAt = 6, numberLength = 10;
@@ -267,7 +267,7 @@ bool WriteChangeFile(const std::string& changeFile, const std::string& path, std
 }
 
 /// Stores the change in a change file. Later, Folders::writer changes the file at `path` itself.
-bool LeaveToWriter(const std::string& path, std::string_view content, Change change) {
+bool ChangeInBackground(const std::string& path, std::string_view content, Change change) {
   auto& folders = State::Get<Folders>();
   const std::string changeFile = NextChangeFile(folders, path, content, change);
   if (!WriteChangeFile(changeFile, path, content)) return false;
@@ -288,7 +288,7 @@ bool LeaveToWriter(const std::string& path, std::string_view content, Change cha
 /// Writes or deletes the file at `path`. To delete it, leave `content` empty.
 bool SaveChange(const std::string& path, std::string_view content, Change change) {
   if (!Simulation::AllowsWrite()) return false;
-  if (IsLeftToWriter(path)) return LeaveToWriter(path, content, change);
+  if (IsChangedInBackground(path)) return ChangeInBackground(path, content, change);
   const std::string changeFile = path + ".new";
   return WriteChangeFile(changeFile, path, content) && ApplyChange(path, changeFile, change);
 }
@@ -364,12 +364,13 @@ bool FinishTransaction(const std::string& folder) {
 
 /// Waits until all renames and deletions in the folder are on the disk. Otherwise, a power cut could undo
 /// them, but keep files that were written later.
-void FlushNames(const std::string& folder) { File(folder, O_RDONLY | O_DIRECTORY).Flush(); }
+void FlushRenamesAndDeletions(const std::string& folder) { File(folder, O_RDONLY | O_DIRECTORY).Flush(); }
 
 /// Makes all changes as one, even if the game is killed or the power is cut meanwhile.
 bool CarryOutTransaction(const std::string& folder, const PendingChanges& changes) {
   if (!StageTransaction(folder, changes)) return false;
-  FlushNames(folder);  // otherwise, a power cut could undo the transaction, but keep later changes
+  // Otherwise, a power cut could undo the transaction, but keep later changes.
+  FlushRenamesAndDeletions(folder);
   return FinishTransaction(folder);
 }
 
@@ -383,9 +384,9 @@ void CompleteInterruptedChanges(Folders& folders) {
     folders.filesToDelete.push_back(folders.data + transactionName);
   }
   ApplyLeftoverChanges(folders);
-  // Otherwise, a power cut could bring the change files back. Their changes would then be made again, over
-  // newer ones.
-  FlushNames(folders.data);
+  // The change files are deleted now. Otherwise, a power cut could bring them back, and the next start would
+  // make their changes again, over newer ones.
+  FlushRenamesAndDeletions(folders.data);
 }
 
 bool IsProfileName(const std::string& name) {
@@ -409,10 +410,10 @@ bool CreateFolder(const std::string& path) {
 bool DeleteNow(const std::string& path) { return Simulation::AllowsWrite() && ::unlink(path.c_str()) == 0; }
 
 /// Lets Folders::writer delete the file, after all earlier changes.
-bool LeaveDeletionToWriter(const std::string& path) {
+bool DeleteInBackground(const std::string& path) {
   if (SaveChange(path, /*content=*/"", Change::Delete)) return true;
-  // A full disk may have no room for the change file that the writer needs. Then the file is deleted here,
-  // once the writer has made the earlier changes, as one of them could bring it back.
+  // A full disk may have no room for the change file that the writer needs. Then delete the file here, but
+  // only after the writer has made all earlier changes, as one of them could bring the file back.
   State::Get<Folders>().FinishPendingChanges();
   return DeleteNow(path);
 }
@@ -504,7 +505,8 @@ bool Rename(const std::string& from, const std::string& to) {
     const auto content = Read(from);
     return content && Write(to, *content) && Delete(from);
   }
-  // `from` may not be on the disk yet. Only the main thread's changes are left to the writer.
+  // What the main thread writes reaches the disk later, in the background. Wait for that, as `from` may not
+  // be there yet.
   if (IsMainThread()) State::Get<Folders>().FinishPendingChanges();
   return Simulation::AllowsWrite() && std::rename(from.c_str(), to.c_str()) == 0;
 }
@@ -521,7 +523,7 @@ bool Delete(const std::string& path) {
     (*transaction)[path] = {.newContent = std::nullopt};  // Commit then deletes the file
     return existed;
   }
-  if (IsLeftToWriter(path)) return Exists(path) && LeaveDeletionToWriter(path);
+  if (IsChangedInBackground(path)) return Exists(path) && DeleteInBackground(path);
   return DeleteNow(path);
 }
 

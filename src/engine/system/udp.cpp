@@ -58,16 +58,16 @@ void UdpSocket::Close() {
   if (Connected()) close(std::exchange(socket, -1));
 }
 
-UdpServer::UdpServer(int wanted, Reply reply) {
+UdpServer::UdpServer(int wantedPort, Reply reply) {
   socket = ::socket(AF_INET, SOCK_DGRAM | SOCK_CLOEXEC, 0);
   sockaddr_in serverAddress{};
   serverAddress.sin_family = AF_INET;
-  serverAddress.sin_port = htons(static_cast<std::uint16_t>(wanted));
+  serverAddress.sin_port = htons(static_cast<std::uint16_t>(wantedPort));
   serverAddress.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
   socklen_t length = sizeof serverAddress;
   auto* address = reinterpret_cast<sockaddr*>(&serverAddress);
   if (bind(socket, address, length) != 0 || getsockname(socket, address, &length) != 0) return;
-  port = ntohs(serverAddress.sin_port);
+  port = ntohs(serverAddress.sin_port);  // chosen by the system if `wantedPort` is 0
   thread = StartWorker([this, reply = std::move(reply)] {
     std::string packet(largestPacket, '\0');
     while (!ending) {

@@ -33,8 +33,8 @@ class UdpSocket {
 class UdpServer {
  public:
   using Reply = std::function<std::string(std::string_view packet)>;
-  /// If `port` is 0, uses any free port. An empty reply is not sent.
-  UdpServer(int port, Reply reply);
+  /// If `wantedPort` is 0, uses any free port. An empty reply is not sent.
+  UdpServer(int wantedPort, Reply reply);
   ~UdpServer();
   UdpServer(const UdpServer&) = delete;
   UdpServer& operator=(const UdpServer&) = delete;

@@ -190,8 +190,13 @@ void Canvas::DrawTree(DrawList& list, DrawItem& sharedItem, const SceneObject& o
   for (auto& child : object.Children()) DrawTree(list, sharedItem, *child, inherited);
 }
 
-/// Images marked CutOut cut holes into the canvas's images marked Backdrop.
-static void ApplyMark(Graphic::Mark mark, DrawItem& item) {
+/// On each canvas, images marked CutOut cut holes into those marked Backdrop. All of them have
+/// the same hole number. The first of them sets it for the others, in `sharedItem`.
+static void SetHoleNumber(DrawItem& sharedItem, DrawList& list) {
+  if (!sharedItem.holeNumber) sharedItem.holeNumber = list.NewHole();
+}
+
+static void CutOrShowHoles(Graphic::Mark mark, DrawItem& item) {
   if (mark == Graphic::Mark::CutOut) {
     item.hole = Hole::Cut;
     item.sorting.distance += 0.01f;  // draws the hole before the backdrops
@@ -201,12 +206,12 @@ static void ApplyMark(Graphic::Mark mark, DrawItem& item) {
 }
 
 void Canvas::DrawGraphic(DrawList& list, DrawItem& sharedItem, Graphic& graphic, const Inherited& inherited) {
-  // All marked images of a canvas have the same hole number. The first of them sets it for the others, too.
-  const bool isMarked = graphic.GetMark() != Graphic::Mark::None;
-  if (isMarked && !sharedItem.holeNumber) sharedItem.holeNumber = list.NewHole();
+  // An image can cut a hole into other images of the canvas, or show the holes that others cut into it.
+  const bool cutsOrShowsHoles = graphic.GetMark() != Graphic::Mark::None;
+  if (cutsOrShowsHoles) SetHoleNumber(sharedItem, list);  // for later images, too
   DrawItem item = sharedItem;
   if (inherited.crop) item.crop = &inherited.crop->cropping;
-  ApplyMark(graphic.GetMark(), item);
+  if (cutsOrShowsHoles) CutOrShowHoles(graphic.GetMark(), item);
   graphic.AddTo(list, item, inherited.alpha);
 }
 

@@ -44,10 +44,34 @@ Box KeepProportions(const Box& area, Vec2 size, bool covering) {
   return {centre.x - halfSize.x, centre.y - halfSize.y, halfSize.x * 2, halfSize.y * 2};
 }
 
-/// Returns the part of a box between two points, which are given as fractions of its size.
-Box PartOf(const Box& whole, Vec2 from, Vec2 to) {
-  return {whole.left + whole.width * from.x, whole.bottom + whole.height * from.y,
-          whole.width * (to.x - from.x), whole.height * (to.y - from.y)};
+/// The part of an image between two points, which are fractions of the image's size.
+struct ImagePart {
+  Vec2 from{0}, to{1};
+  bool IsEmpty() const { return from.x >= to.x || from.y >= to.y; }
+  /// Returns the same part of a box.
+  Box Of(const Box& whole) const {
+    return {whole.left + whole.width * from.x, whole.bottom + whole.height * from.y,
+            whole.width * (to.x - from.x), whole.height * (to.y - from.y)};
+  }
+};
+
+/// Returns the visible part of an image that is filled in this direction, as a progress bar is. `fill` is
+/// from 0 to 1.
+ImagePart FilledPart(float fill, Way direction) {
+  ImagePart part;
+  if (direction == Way::Right) part.to.x = fill;
+  if (direction == Way::Left) part.from.x = 1 - fill;
+  if (direction == Way::Up) part.to.y = fill;
+  if (direction == Way::Down) part.from.y = 1 - fill;
+  return part;
+}
+
+/// Leaves out the sprite's transparent margins, which aren't in the texture.
+ImagePart WithoutMargins(const ImagePart& part, const Sprite& sprite) {
+  const Vec2 size = sprite.Size();
+  const Box& trimmed = sprite.TrimmedArea();
+  return {.from = glm::max(part.from, Vec2(trimmed.left, trimmed.bottom) / size),
+          .to = glm::min(part.to, Vec2(trimmed.Right(), trimmed.Top()) / size)};
 }
 
 /// Returns the scale of a sliced sprite's borders. If only left and right have borders, the sprite is scaled
@@ -89,24 +113,16 @@ void Image::Build(const Box& rectangle) {
   const Box area =
       shown && (keepAspect || covering) ? KeepProportions(rectangle, shown->Size(), covering) : rectangle;
   if (shown && type == Type::Sliced && shown->SliceBorders()) return BuildSlices(*shown, area);
-  Vec2 from(0), to(1);  // the visible part, as fractions of the size
+  ImagePart visible;  // the whole image, unless it is only filled to some point
   if (type == Type::Filled) {
-    const float visible = std::clamp(fill, 0.f, 1.f);
-    if (visible == 0) return;
-    if (fillTo == Way::Right) to.x = visible;
-    if (fillTo == Way::Left) from.x = 1 - visible;
-    if (fillTo == Way::Up) to.y = visible;
-    if (fillTo == Way::Down) from.y = 1 - visible;
+    if (fill <= 0) return;
+    visible = FilledPart(std::min(fill, 1.f), fillTo);
   }
-  if (!shown) return AddQuad(GetMaterial().Get(), /*texture=*/nullptr, PartOf(area, from, to), {}, colour);
-  // Leaves out the sprite's transparent margins, which aren't in the texture.
-  const Vec2 size = shown->Size();
-  const Box& trimmed = shown->TrimmedArea();
-  from = glm::max(from, Vec2(trimmed.left, trimmed.bottom) / size);
-  to = glm::min(to, Vec2(trimmed.Right(), trimmed.Top()) / size);
-  if (from.x >= to.x || from.y >= to.y) return;
-  AddQuad(GetMaterial().Get(), &shown->Page(), PartOf(area, from, to),
-          shown->UvOf(PartOf({0, 0, size.x, size.y}, from, to)), colour);
+  if (!shown) return AddQuad(GetMaterial().Get(), /*texture=*/nullptr, visible.Of(area), {}, colour);
+  const ImagePart drawn = WithoutMargins(visible, *shown);
+  if (drawn.IsEmpty()) return;
+  const Box wholeSprite{0, 0, shown->Size().x, shown->Size().y};
+  AddQuad(GetMaterial().Get(), &shown->Page(), drawn.Of(area), shown->UvOf(drawn.Of(wholeSprite)), colour);
 }
 
 /// Draws nine parts: the corners keep their size, the edges their thickness, and the rest is stretched.

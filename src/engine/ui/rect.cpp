@@ -71,16 +71,17 @@ Rect* Rect::ParentRect() const {
 
 // Reading content -----------------------------------------------------------------------------------------
 
-/// Reads "at", which sets the anchors and the pivot. Content may give the keys "pivot" and "size" before "at"
-/// or after it. What they have set already stays.
+/// Reads "at", which sets the anchors and the pivot. But the keys "pivot" and "size=fill" have priority, even
+/// if they come before "at".
 void Rect::ReadAt(std::string_view text, const ReadContext& c) {
   const bool fillsBoth = text == "fill";
   const Vec2* spot = FindSpot(fillsBoth ? "centre" : text);
   if (!spot)
     c.Fail("expected fill, or a position such as centre, top or topleft, got \"" + std::string(text) + '"');
-  if (!place.hasOwnPivot) place.pivot = *spot;
+  if (!place.hasOwnPivot) place.pivot = *spot;  // else the key "pivot" has set it
   for (int axis = 0; axis < 2; ++axis) {
-    const bool fills = fillsBoth || place.fills[axis];  // the latter is set by "size=fill,…"
+    const bool hasFillAsSize = place.fills[axis];  // for example, for the width after "size=fill,80"
+    const bool fills = fillsBoth || hasFillAsSize;
     place.lowerAnchor[axis] = fills ? 0 : (*spot)[axis];
     place.upperAnchor[axis] = fills ? 1 : (*spot)[axis];
   }
@@ -97,24 +98,31 @@ void Rect::ReadSize(std::string_view text, const ReadContext& c) {
 /// Reads the width (axis 0) or the height (axis 1): a number, "fill" or "auto".
 void Rect::ReadLength(int axis, std::string_view text, const ReadContext& c) {
   const bool fills = text == "fill", fitsContent = text == "auto";
-  SetFills(axis, fills);
+  if (fills)
+    FillParent(axis);
+  else
+    UndoFillParent(axis);
   place.hasSize[axis] = !fitsContent;
   place.sizeDifference[axis] = 0;
-  // While both anchors are the same point, as after "at=top", the difference is the length itself.
+  // This is simply the length while both anchors are the same point, as after "at=top". If the anchors
+  // differ, CalculateLength adds the distance between them.
   if (!fills && !fitsContent) ReadValue(place.sizeDifference[axis], text, c);
 }
 
-/// Lets the rectangle reach from one edge of its parent to the other, or undoes that.
-void Rect::SetFills(int axis, bool fills) {
-  const bool filledBefore = place.fills[axis];  // set by the object's template
-  place.fills[axis] = fills;
-  if (fills) {
-    place.lowerAnchor[axis] = 0;
-    place.upperAnchor[axis] = 1;
-  } else if (filledBefore) {
-    // Puts the anchors back to the pivot. It is the spot that "at" has named, unless content gives another.
-    place.lowerAnchor[axis] = place.upperAnchor[axis] = place.pivot[axis];
-  }
+/// Lets the rectangle reach from one edge of its parent to the other.
+void Rect::FillParent(int axis) {
+  place.fills[axis] = true;
+  place.lowerAnchor[axis] = 0;
+  place.upperAnchor[axis] = 1;
+}
+
+/// Called when content sets a length other than "fill". If the object's template has set "fill", both anchors
+/// become the same point again.
+void Rect::UndoFillParent(int axis) {
+  if (!place.fills[axis]) return;
+  place.fills[axis] = false;
+  // The point that "at" has named. It is still in the pivot, unless content gives another pivot.
+  place.lowerAnchor[axis] = place.upperAnchor[axis] = place.pivot[axis];
 }
 
 /// Reads "inset": the margins between this rectangle and its parent.
@@ -251,12 +259,17 @@ float Rect::CalculateLength(int axis) {
 /// Returns the length of an object that doesn't grow with its parent.
 float Rect::CalculateUnstretchedLength(int axis) {
   const float setLength = place.sizeDifference[axis];  // 0 if neither content nor code has set a length
-  Arrangement* own = EnabledArrangement();
-  // For example, a row is always wide enough for its children. It is also high enough if its height is 0.
-  const bool fitsChildren = own && (own->ArrangesAlong(axis) || setLength <= 0);
-  if (fitsChildren) return std::max(setLength, own->PreferredLength(axis));
+  if (GrowsWithChildren(axis)) return std::max(setLength, EnabledArrangement()->PreferredLength(axis));
   const bool fitsGraphic = graphic && !place.hasSize[axis];  // as large as its text or picture
   return fitsGraphic ? graphic->PreferredLength(axis) : setLength;
+}
+
+/// Whether this is a row, column or grid that is at least as long as its children need.
+bool Rect::GrowsWithChildren(int axis) const {
+  const Arrangement* own = EnabledArrangement();
+  if (!own) return false;
+  if (own->ArrangesAlong(axis)) return true;  // such as the width of a row
+  return place.sizeDifference[axis] <= 0;     // such as the height of a row, if nothing has set it
 }
 
 /// Returns the position of this object's pivot, relative to that of the parent.

@@ -106,7 +106,8 @@ class Rect : public Behaviour, public ILayout {
   void ReadAt(std::string_view text, const ReadContext& c);
   void ReadSize(std::string_view text, const ReadContext& c);
   void ReadLength(int axis, std::string_view text, const ReadContext& c);
-  void SetFills(int axis, bool fills);
+  void FillParent(int axis);
+  void UndoFillParent(int axis);
   void ReadInset(std::string_view text, const ReadContext& c);
   void ReadPivot(std::string_view text, const ReadContext& c);
 
@@ -121,6 +122,7 @@ class Rect : public Behaviour, public ILayout {
   Arrangement* ParentArrangement() const;
   float CalculateLength(int axis);
   float CalculateUnstretchedLength(int axis);
+  bool GrowsWithChildren(int axis) const;
   Vec2 CalculatePosition();
   Vec2 AnchoredPivot(Vec2 parentSize) const;
   void UpdatePosition();

@@ -10,7 +10,8 @@ ENGINE_REGISTER(Volume);
 
 namespace {
 
-constexpr float noHit = 1e30f;
+constexpr float infinitelyFar = 1e30f;
+constexpr float noHit = infinitelyFar;
 
 struct EnabledVolumes {
   std::vector<Volume*> list;
@@ -38,7 +39,8 @@ float EnterCapsule(Vec3 from, Vec3 direction, float radius, float halfHeight) {
 /// Returns where a ray enters a box around the origin, as a multiple of `direction`. The ray is inside while
 /// it is between the two sides of each axis.
 float EnterBox(Vec3 from, Vec3 direction, Vec3 halfSize) {
-  float enter = -noHit, leave = noHit;  // the ray is inside on all axes checked so far
+  // Between these two points, the ray is inside on all axes checked so far.
+  float enter = -infinitelyFar, leave = infinitelyFar;
   for (int axis = 0; axis < 3; ++axis) {
     if (direction[axis] == 0) {
       if (std::abs(from[axis]) > halfSize[axis]) return noHit;

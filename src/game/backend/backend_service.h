@@ -174,6 +174,7 @@ class BackendService : public Vexo::LoadingScreenProgressPart {
   void SendLogin(OnLoggedIn onDone, std::function<void()> onError);
   /// If the login fails, usually tries SendDeviceLogin before it calls `onError`.
   void SendFacebookLogin(OnLoggedIn onDone, std::function<void()> onError);
+  bool CanLogInWithDevice() const;
   void SendDeviceLogin(OnLoggedIn onDone, std::function<void()> onError);
   void ApplyLoginResult(const PlayFab::LoginResult& result);
   void RunLoginSteps(const LoginPtr& login);

@@ -239,16 +239,23 @@ void BackendService::SendFacebookLogin(OnLoggedIn onDone, std::function<void()> 
   login->OnDone().RegisterListener(onDone);
   // The listener belongs to `login`, so it captures a plain pointer.
   login->RegisterErrorEvent([=, this, login = login.get()](const std::string&) {
-    const bool isDeviceLinkPending =
-        ActionService::Instance().FindUnanswered<PlayFabLinkAndroidAccountAction>(
-            UserService().PlayFabUserId());
-    if (login->TokenWasRejected())
-      UserService().ClearFacebookToken();
-    else if (isDeviceLinkPending)
-      return onError();  // a login with the device id would create a new account
-    SendDeviceLogin(onDone, onError);
+    if (login->TokenWasRejected()) UserService().ClearFacebookToken();
+    // Without a token, the device id is the only way to log in.
+    if (login->TokenWasRejected() || CanLogInWithDevice())
+      SendDeviceLogin(onDone, onError);
+    else
+      onError();
   });
   ActionService::Instance().ExecuteImmediate(login);
+}
+
+/// Returns false while the backend may not know yet that this device belongs to the player's account. A login
+/// with the device id would then create a new account.
+bool BackendService::CanLogInWithDevice() const {
+  const std::string& accountId = UserService().PlayFabUserId();
+  const bool isDeviceLinkPending =
+      ActionService::Instance().FindUnanswered<PlayFabLinkAndroidAccountAction>(accountId);
+  return !isDeviceLinkPending;
 }
 
 void BackendService::SendDeviceLogin(OnLoggedIn onDone, std::function<void()> onError) {
@@ -313,8 +320,8 @@ void BackendService::Login::ApplyHooksResult(const ExecuteCloudScriptResult& hoo
   try {
     if (hooksResult.Text().empty()) return;  // the hooks have changed nothing
     CombinedInfo info = ActionHelper::Read<LiveOpsHooksResult>(hooksResult).InfoResultPayload.value();
-    // The queue may have contained an old save. Sent after the login, it has overwritten newer progress from
-    // another device. Only the answer to the login still contains that progress.
+    // The queued actions were sent after the login. If there was an old save among them, it has replaced
+    // newer progress from another device. Only the answer to the login still contains that progress.
     mustUploadProgress = hasSentQueuedActions && TakeNewerData(result.InfoResultPayload, info);
     result.InfoResultPayload = std::move(info);
     inventoryVersion = versionBeforeHooks;
@@ -343,8 +350,8 @@ void BackendService::ExecuteLiveOpsHooks(const LoginPtr& login) {
 
 /// Called if the live-ops hooks have failed. Continues with the data from the login, if possible.
 void BackendService::ContinueWithoutHooks(const LoginPtr& login, const PlayFabError& error) {
-  // The queue may have contained an old save. Sent after the login, it has overwritten the data that the
-  // login has returned. So upload this data again.
+  // The queued actions were sent after the login. If there was an old save among them, it has replaced newer
+  // progress on the backend. The login has returned that progress before, so upload it again.
   login->mustUploadProgress = login->hasSentQueuedActions;
   if (IsPlayerAllowedToPlayOffline())
     FinishLogin(login);
@@ -452,10 +459,11 @@ void BackendService::ProcessPlayerCombinedInfoResultPayload(const CombinedInfo& 
 /// migration and hooks.
 void BackendService::FinishReLogin(const Login& login) {
   ApplyLoginResult(login.result);
+  // Imports the player's data from the backend.
   ProcessPlayerCombinedInfoResultPayload(login.result.InfoResultPayload, /*forcePlayfabDataCopy=*/false,
                                          {.inventoryVersion = login.inventoryVersion});
-  // A save in the queue is older than this import, and would undo the imported progress on the backend. A new
-  // save replaces it.
+  // A save that still waits in the queue lacks the imported progress, and would delete it on the backend. So
+  // replace that save with a new one.
   if (ActionService::Instance().IsInQueue<PlayFabSaveUserDataAndIslandProgressAction>())
     UserService().SaveUserData();
   if (HasFacebookToken() && IsOnline()) UserService().LoginToFacebook();

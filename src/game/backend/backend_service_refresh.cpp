@@ -73,13 +73,16 @@ std::string BackendService::GetTitleData(std::string_view key) const {
 
 void BackendService::UpdateCombinedPlayerInfo(bool afterInventoryChanges, std::function<void()> onApplied) {
   if (onApplied) onInventoryApplied.push_back(std::move(onApplied));
+  // With `afterInventoryChanges`, the request waits in the queue until the backend knows all purchases and
+  // rewards.
   auto request = std::make_shared<PlayFabGetPlayerCombinedInfoAction>(afterInventoryChanges);
   // The listener belongs to the request, so it captures a plain pointer.
   request->OnDone().RegisterListener([this, request = request.get()](const CombinedInfo& info) {
     playFabPlayerInfo = info;
     // Imports the settings and all other data, but not the player's record: the one in the game is newer.
     UserService().ImportPlayFabUserData(info, /*forcePlayfabDataCopy=*/false, /*processUserData=*/false);
-    // If the player has bought or earned something since the request was sent, this sends another request.
+    // If the player has bought or earned something since the request was sent, the inventory in `info` is
+    // outdated. ApplyInventory then calls UpdateCombinedPlayerInfo again.
     ApplyInventory(info, {.inventoryVersion = request->InventoryVersion()});
   });
   ActionService::Instance().EnqueueAction(request);

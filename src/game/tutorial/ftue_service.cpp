@@ -62,11 +62,11 @@ int FTUEService::IndexOf(FTUEStep step) const {
   return found == flowElements.end() ? -1 : static_cast<int>(found - flowElements.begin());
 }
 
-bool FTUEService::WaitsForService() const {
+bool FTUEService::WaitsForBackendOrStore() const {
   if (!runningElement) return false;
   return std::ranges::any_of(runningElement->Components(), [](const FlowElementComponent* component) {
     const auto* ui = dynamic_cast<const UIFlowElementComponent*>(component);
-    return ui && ui->WaitsForService();
+    return ui && ui->WaitsForBackendOrStore();
   });
 }
 

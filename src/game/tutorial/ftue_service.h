@@ -57,8 +57,8 @@ class FTUEService : public SceneBehaviour {
   virtual bool IsOnline() const { return true; }
   /// The step's index in the main flow, or -1.
   int IndexOf(FTUEStep step) const;
-  /// Whether the main flow waits for the backend or the store.
-  bool WaitsForService() const;
+  /// Whether a step of the main flow waits until the backend can be reached, or until the store is ready.
+  bool WaitsForBackendOrStore() const;
   /// The component that the player sees; null when there is none.
   const UIFlowElementComponent* ShowingComponent() const;
   /// Tools also call these two functions on a template, to check the script.

@@ -18,7 +18,7 @@ void PeekingCat::Describe(Engine::Description<PeekingCat>& d) {
 }
 
 void PeekingCat::Created() {
-  SpeakingHead::Speaks().Get(this, Engine::Listen<&PeekingCat::SpeakerChanged>(this));
+  SpeakingHead::Speaks().Subscribe(this, Engine::Listen<&PeekingCat::SpeakerChanged>(this));
 }
 
 void PeekingCat::Fade(bool somebodySpeaks, float seconds) {

@@ -64,11 +64,12 @@ void UIArrowHolder::SpawnArrow(UIArrowPool& arrowPool, UICoverButtonPool& coverB
   if (UIContainer* screen = ParentUIContainer())
     screen->OnPopupOpenedOnTop.RegisterListener(
         Listen<&UIArrowHolder::PopupOpenedOnTopOfParentUIContainer>(this));
+  // The cover receives the taps, so that the tutorial's step can end before the target is clicked.
   if (targetButton) CoverTargetButton(coverButtonPool);
 }
 
-// Lays a cover button over the target, which receives the taps instead. A tap removes the arrow. The
-// tutorial's step then clicks the target itself.
+// Lays a cover button over the target button. A tap on the cover removes the arrow. The tutorial's step then
+// clicks the target itself.
 void UIArrowHolder::CoverTargetButton(UICoverButtonPool& coverButtonPool) {
   currentCoverButton = &coverButtonPool.Spawn(&Object());
   MoveIntoParent(currentCoverButton->Object(), Object());

@@ -46,6 +46,12 @@ QIV::Gameplay::ILauncher& LauncherOfGame() {
 
 bool FingerIsDown() { return ServiceLocator::GetInputService()->TouchCount() > 0; }
 
+// Whether the screen has finished opening. Never true for a toaster, as it must close before the next step.
+bool IsAtRest(const UIContainer& screen) {
+  const bool isToaster = dynamic_cast<const SimpleToaster*>(&screen);
+  return screen.CurrentState() == UIContainer::State::Open && !isToaster;
+}
+
 bool IsCoveredByLoading() {
   const ILoadingScreen* screen = ServiceLocator::GetLoadingScreen();
   return screen && (screen->IsActive() || screen->IsSpinnerActive());
@@ -114,13 +120,13 @@ void UIFlowElementComponent::CountDownToClick() {
 // Shows nothing yet: Update does this when the screen is ready.
 void UIFlowElementComponent::Activated(bool /*firstStepThisSession*/) {
   CancelUI();  // closes what an earlier activation may have left open
-  ShowWhenScreenIsReady();
+  StartWaitingForScreen();
   finishedUpUIAndEvents = false;
   if (HasOwnStep()) StartOwnStep();
 }
 
-// Forgets what the step has shown so far. Update shows it, perhaps again, as soon as its screen is ready.
-void UIFlowElementComponent::ShowWhenScreenIsReady() { currentUIStatus = {.waitingForScreen = true}; }
+// Forgets what the step has shown so far. Update shows the step, perhaps again, when its screen is ready.
+void UIFlowElementComponent::StartWaitingForScreen() { currentUIStatus = {.waitingForScreen = true}; }
 
 // Most components show the step of their element, which the element itself has started. But for this
 // component, content has chosen another step: `stepToUseForToaster`.
@@ -134,28 +140,30 @@ void UIFlowElementComponent::StartOwnStep() {
 
 bool UIFlowElementComponent::WaitsForMissingScreen() const {
   if (!currentUIStatus.waitingForScreen) return false;
-  return (onIslandOnly && !ftueService->IsOnIsland()) ||
-         (arrowToDisplay != ArrowID::None && !ftueService->ArrowHolder(arrowToDisplay));
+  return WaitsForIsland() || (arrowToDisplay != ArrowID::None && !ftueService->ArrowHolder(arrowToDisplay));
 }
 
-bool UIFlowElementComponent::WaitsForService() const {
+bool UIFlowElementComponent::WaitsForIsland() const { return onIslandOnly && !ftueService->IsOnIsland(); }
+
+bool UIFlowElementComponent::WaitsForBackendOrStore() const {
   return (onlineOnly && !ServiceLocator::GetFTUEService()->IsOnline()) ||
          (storeOnly && !QIV::Backend::InAppPurchaseService::Instance().IsInitialized());
+}
+
+// In a level of a live event, the main tutorial pauses. Only contextual steps, which explain something when
+// the player first meets it, may appear.
+bool UIFlowElementComponent::IsPausedByEventLevel() const {
+  return ftueService->IsInEventLevel() && !QIV::FTUE::FTUEStepExtension::IsContextualFTUE(Step());
 }
 
 // Whether the step can appear now: its screen must be in front and at rest, and nothing else may be in the
 // way.
 bool UIFlowElementComponent::ScreenIsReady() const {
-  // In a level of a live event, the main tutorial pauses. Only contextual steps, which explain something when
-  // the player first meets it, may appear.
-  if (ftueService->IsInEventLevel() && !QIV::FTUE::FTUEStepExtension::IsContextualFTUE(Step())) return false;
+  if (IsPausedByEventLevel()) return false;
   const UIContainer* topScreen = ServiceLocator::GetUIService()->GetTopUIContainer();
-  // Waits until the top screen has finished opening, and until another toaster has closed.
-  if (!topScreen || topScreen->CurrentState() != UIContainer::State::Open ||
-      dynamic_cast<const SimpleToaster*>(topScreen))
-    return false;
+  if (!topScreen || !IsAtRest(*topScreen)) return false;
   if (IsCoveredByLoading() || ftueService->Progress().IsAnimatedStepInProgress) return false;
-  if ((onIslandOnly && !ftueService->IsOnIsland()) || WaitsForService()) return false;
+  if (WaitsForIsland() || WaitsForBackendOrStore()) return false;
   return arrowToDisplay == ArrowID::None ? CanShowWithoutArrow() : CanShowArrowOn(*topScreen);
 }
 
@@ -176,16 +184,15 @@ bool UIFlowElementComponent::CanShowWithoutArrow() const {
   return Engine::UIEvents::Enabled() && !ui.HasActivePopups() && !cameraIsFlying;
 }
 
-// Shows the arrow, if the step has one, and the toaster or panel.
+// Shows the arrow, if the step has one. Then opens the toaster with the step's text, or the animated panel.
 void UIFlowElementComponent::Show() {
   currentUIStatus.waitingForScreen = false;
   ignoresTaps = FingerIsDown();  // until this finger is lifted
   arrowHolder = nullptr;
   currentUIStatus.arrowState = UIState::NotDisplayed;
-  const bool hasArrow = ftueService->ArrowHolder(arrowToDisplay);
-  if (hasArrow) ShowArrow();  // sets `arrowHolder`
-  OpenToaster(arrowHolder ? arrowHolder->AreaToMask() : nullptr);
-  KeepArrowsButtonTappable();  // despite the toaster's overlay
+  if (arrowToDisplay != ArrowID::None) ShowArrow();                // sets `arrowHolder`
+  OpenToaster(arrowHolder ? arrowHolder->AreaToMask() : nullptr);  // or the animated panel
+  KeepArrowsButtonTappable();                                      // despite the toaster's overlay
   ListenToInput();
 }
 
@@ -213,9 +220,10 @@ void UIFlowElementComponent::ArrowSpawned(ArrowID id, UIArrowHolder* holder) {
   if (id != arrowToDisplay || currentUIStatus.arrowState != UIState::Displaying) return;
   arrowHolder = holder;
   SetArrowsButton(holder->TargetButton());
-  // When the arrow first appears, the toaster isn't open yet.
-  const bool hasMoved = bool(toaster);
-  if (!hasMoved) return;
+  // The toaster, which shows the step's text, only opens after the arrow has first appeared.
+  const bool appearsFirstTime = !toaster;
+  if (appearsFirstTime) return;
+  // The arrow has moved to a new button, which must also be visible and tappable through the overlay.
   toaster->AddUIMaskToOverlay(holder->AreaToMask());
   KeepArrowsButtonTappable();
 }
@@ -234,22 +242,23 @@ void UIFlowElementComponent::PopupOpenedOnToaster(UIContainer* /*toaster*/, UICo
   ReleaseInput();
   CloseArrowIfNeeded(/*instant=*/true);
   ReleaseButton();
-  ImageToaster* coveredToaster = toaster.Get();
-  toaster = nullptr;
-  ShowWhenScreenIsReady();         // before the toaster closes, as this would otherwise end the step
-  coveredToaster->InstantClose();  // now, as a toaster can't close once the popup covers it
+  CloseToasterUntilScreenIsReady();  // now, as a toaster can't close once the popup covers it
 }
 
-// Pauses the game's input if content says so. Then listens to what ends the step, unless the player must tap
-// a certain button or panel.
+// Usually, a step ends when its toaster closes. To prevent this, the step first forgets its toaster, and
+// waits for its screen as in the beginning. Then it ignores that the toaster closes.
+void UIFlowElementComponent::CloseToasterUntilScreenIsReady() {
+  ImageToaster* openToaster = toaster.Get();
+  toaster = nullptr;
+  StartWaitingForScreen();
+  openToaster->InstantClose();
+}
+
+// Pauses the game's input if content says so. Then listens to what ends the step.
 void UIFlowElementComponent::ListenToInput() {
-  const bool mustTapButtonOrPanel = MustTapButtonOrPanel();
-  currentUIStatus.listeningToInput = !mustTapButtonOrPanel;
-  currentUIStatus.pausedInput = pauseInput && !HasOptionalArrow();  // an optional arrow pauses nothing
-  // The UI only keeps working for the button or panel that the player must tap.
-  if (currentUIStatus.pausedInput)
-    ServiceLocator::GetInputService()->Pause(this, {.ui = !mustTapButtonOrPanel, .gestures = true});
-  if (mustTapButtonOrPanel) return;
+  currentUIStatus.listeningToInput = !MustTapButtonOrPanel();
+  if (pauseInput && !PlayerMayIgnoreArrow()) PauseInput();
+  if (!currentUIStatus.listeningToInput) return;  // the button or panel itself ends the step
   if (onlyCloseOnLaunchingBubble)
     LauncherOfGame().OnLaunched().RegisterListener(
         Engine::Listen<&UIFlowElementComponent::OnBubbleLaunched>(this));
@@ -257,10 +266,18 @@ void UIFlowElementComponent::ListenToInput() {
     ListenToTaps();
 }
 
+// Pauses the game's gestures, and usually also the UI. But if the player must tap a button or panel, the UI
+// keeps working, so that it can receive this tap.
+void UIFlowElementComponent::PauseInput() {
+  currentUIStatus.pausedInput = true;
+  const bool pausesUI = !MustTapButtonOrPanel();
+  ServiceLocator::GetInputService()->Pause(this, {.ui = pausesUI, .gestures = true});
+}
+
 // Whether only a tap on the arrow's button, or on the animated panel, ends the step.
 bool UIFlowElementComponent::MustTapButtonOrPanel() const {
   const bool showsPanel = IsAnimatedAndActive();
-  return !HasOptionalArrow() && (PointsAtButton() || showsPanel);
+  return !PlayerMayIgnoreArrow() && (PointsAtButton() || showsPanel);
 }
 
 // Lets a tap anywhere end the step.
@@ -273,9 +290,9 @@ void UIFlowElementComponent::ListenToTaps() {
     return;
   }
   input.OnTapInputReleased().RegisterListener(endStep);
-  // In a level, players aim with long presses. There, such a press only ends a step whose arrow they may
-  // ignore.
-  const bool longPressEndsStep = HasOptionalArrow() || ftueService->IsOnIsland();
+  // In a level, players aim with long presses, which shouldn't end the step. But if they may ignore its
+  // arrow, they do so by aiming.
+  const bool longPressEndsStep = ftueService->IsOnIsland() || PlayerMayIgnoreArrow();
   if (longPressEndsStep) input.OnLastingInputReleased().RegisterListener(endStep);
 }
 
@@ -325,8 +342,8 @@ void UIFlowElementComponent::ShowTextIn(ImageToaster& imageToaster) {
 // Whether the toaster also shows the text "tap to continue", because a tap anywhere ends the step.
 bool UIFlowElementComponent::ShowsTapToContinue() const {
   if (onlyCloseOnLaunchingBubble) return false;
-  if (HasOptionalArrow()) return spawnOverlay;  // without an overlay, the player can simply go on playing
-  return !PointsAtButton();                     // the player must tap the button that the arrow points at
+  if (PlayerMayIgnoreArrow()) return spawnOverlay;  // without an overlay, the player can simply go on playing
+  return !PointsAtButton();                         // the player must tap the button that the arrow points at
 }
 
 // ---- what ends it
@@ -391,20 +408,19 @@ void UIFlowElementComponent::ArrowDeactivated(ArrowID id, Engine::Button*) {
   CloseToasterIfNeeded(/*instant=*/true);
 }
 
-// Removes the arrow, too. The step completes when both are gone.
+// Called when the toaster has closed, either with the whole step or by itself, for example because the screen
+// has changed. Removes the arrow, too. The step completes when both are gone.
 void UIFlowElementComponent::ToasterClosed(UIContainer*) {
   if (!IsOnScreen(currentUIStatus.toasterState)) return;
   TrackDismissal();
-  const bool toasterClosedInstantly = currentUIStatus.toasterState == UIState::DespawningImmediately;
+  const bool closedInstantly = currentUIStatus.toasterState == UIState::DespawningImmediately;
   currentUIStatus.toasterState = UIState::Despawned;
   toaster = nullptr;
-  if (currentUIStatus.arrowState == UIState::Displaying) {
-    // Only the toaster has closed, for example because of a change of screens.
-    currentUIStatus.closingReason = ClosingReason::ClosingBecauseUISystemClosedTheToaster;
-    CloseArrowIfNeeded(/*instant=*/true);
-  } else if (toasterClosedInstantly || despawnArrowImmediately) {
-    CloseArrowIfNeeded(/*instant=*/true);  // it may still be fading out
-  }
+  // If the whole step were closing, its arrow would already be fading out.
+  const bool closedByItself = currentUIStatus.arrowState == UIState::Displaying;
+  if (closedByItself) currentUIStatus.closingReason = ClosingReason::ClosingBecauseUISystemClosedTheToaster;
+  const bool arrowMayFadeOut = !closedByItself && !closedInstantly && !despawnArrowImmediately;
+  if (!arrowMayFadeOut) CloseArrowIfNeeded(/*instant=*/true);
   FinishIfAllClosed();
 }
 
@@ -490,6 +506,7 @@ void UIFlowElementComponent::FinishIfAllClosed() {
 
 void UIFlowElementComponent::FinishUI() {
   if (finishedUpUIAndEvents) return;
+  finishedUpUIAndEvents = true;
   const bool userTappedButton =
       currentUIStatus.closingReason == ClosingReason::ClosingBecauseUserTappedButton;
   CloseUI();
@@ -497,12 +514,15 @@ void UIFlowElementComponent::FinishUI() {
     frameDelayUntilFiringButton = framesFromStepToClick;  // Update counts down, and then clicks the button
   else
     ReleaseButton();
-  if (HasOwnStep()) ftueService->Progress().SetFTUEStepAsCompleted(Step());  // else its element does this
+  // Usually, the component shows its element's step, which the element completes. If content has chosen
+  // another step, the component must complete it.
+  if (HasOwnStep()) ftueService->Progress().SetFTUEStepAsCompleted(Step());
   ftueService->OnUIElementCompleted.CallListeners(Step());
 }
 
 void UIFlowElementComponent::CancelUI() {
   if (finishedUpUIAndEvents) return;
+  finishedUpUIAndEvents = true;
   CloseUI();
   ReleaseButton();
   ftueService->OnUIElementCompleted.CallListeners(Step());
@@ -510,7 +530,6 @@ void UIFlowElementComponent::CancelUI() {
 
 // Closes toaster, arrow and panel immediately, or stops waiting to show them.
 void UIFlowElementComponent::CloseUI() {
-  finishedUpUIAndEvents = true;
   currentUIStatus.waitingForScreen = false;
   CloseToasterAndArrowIfNeeded(/*instant=*/true);
   HideAnimatedFtueView();

@@ -34,8 +34,7 @@ class UIFlowElementComponent : public FlowElementComponent {
   bool IsAnimatedAndActive() const { return AnimatedFtueView && AnimatedFtueView->IsShowing(); }
   /// Whether the step is on the screen and not yet closing.
   bool IsShowing() const;
-  /// Whether the step waits for the backend or the store.
-  bool WaitsForService() const;
+  bool WaitsForBackendOrStore() const;
 
   void Save(bool sendTracking) override;
   void Update() override;
@@ -68,11 +67,13 @@ class UIFlowElementComponent : public FlowElementComponent {
     return !chooseFlowElementStepForToaster && stepToUseForToaster != FTUEStep::None;
   }
   bool PointsAtButton() const { return arrowHolder && arrowHolder->TargetButton(); }
-  /// Whether the player may ignore the arrow: a tap elsewhere then dismisses the step.
-  bool HasOptionalArrow() const { return arrowHolder && followingTheArrowIsOptional; }
-  void ShowWhenScreenIsReady();
+  /// Whether the player may ignore the step's arrow: a tap elsewhere then dismisses the step.
+  bool PlayerMayIgnoreArrow() const { return arrowHolder && followingTheArrowIsOptional; }
+  void StartWaitingForScreen();
   void StartOwnStep();
   bool ScreenIsReady() const;
+  bool IsPausedByEventLevel() const;
+  bool WaitsForIsland() const;
   bool CanShowArrowOn(const UIContainer& topScreen) const;
   bool CanShowWithoutArrow() const;
   void ShowOrCancelAiming();
@@ -81,7 +82,9 @@ class UIFlowElementComponent : public FlowElementComponent {
   void KeepArrowsButtonTappable();
   void SetArrowsButton(Engine::Button* button);
   void PopupOpenedOnToaster(UIContainer* toaster, UIContainer* popup);
+  void CloseToasterUntilScreenIsReady();
   void ListenToInput();
+  void PauseInput();
   bool MustTapButtonOrPanel() const;
   void ListenToTaps();
   void OpenToaster(UIMask* mask);

@@ -181,7 +181,8 @@ void ConfirmUI::Update() {
   if (time <= 0) return;
   time -= Vexo::Time::GamePlay::DeltaTime();
   const int secondsLeft = std::max(static_cast<int>(std::floor(time)), 0);
-  if (secondsLeft < oldDisplayedTimerNumber)  // plays a sound each second, but not for the first number
+  // Plays a sound each second, but not for the first number: the old number is still -1 then.
+  if (secondsLeft < oldDisplayedTimerNumber)
     Audio::PlaySound(Audio::AudioActionNames::PlayDesperateBuyCounterSound);
   timeStringBuilder.Overwrite(secondsLeft).Draw(*timer);
   oldDisplayedTimerNumber = secondsLeft;

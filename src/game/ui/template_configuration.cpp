@@ -7,12 +7,17 @@ void TemplateConfiguration::Describe(Engine::Description<TemplateConfiguration>&
 }
 
 Engine::SceneObject* TemplateConfiguration::GetTemplate(std::string_view name) {
-  const auto hasName = [name](auto& pair) { return pair.first == name; };
-  const auto original = std::find_if(stringTemplatePair.begin(), stringTemplatePair.end(), hasName);
-  if (original == stringTemplatePair.end()) return nullptr;
-  auto cached = std::find_if(templateCache.begin(), templateCache.end(), hasName);
-  if (cached == templateCache.end()) cached = templateCache.insert(cached, {std::string(name), nullptr});
-  Engine::Ref<Engine::SceneObject>& instance = cached->second;  // null if it was destroyed with its parent
-  if (!instance) instance = &original->second.Instantiate();
-  return instance.Get();
+  for (const auto& [templateName, original] : stringTemplatePair) {
+    if (templateName != name) continue;
+    Engine::Ref<Engine::SceneObject>& instance = InstanceOf(name);
+    if (!instance) instance = &original.Instantiate();
+    return instance.Get();
+  }
+  return nullptr;
+}
+
+Engine::Ref<Engine::SceneObject>& TemplateConfiguration::InstanceOf(std::string_view templateName) {
+  for (auto& [name, instance] : templateCache)
+    if (name == templateName) return instance;
+  return templateCache.emplace_back(std::string(templateName), nullptr).second;
 }

@@ -6,11 +6,14 @@ class TemplateConfiguration : public Engine::Resource {
  public:
   static void Describe(Engine::Description<TemplateConfiguration>& d);
 
-  /// Returns the template's only instance, which callers may move to any parent. Creates it when there is
-  /// none. Null when the name is unknown.
+  /// Despite its name, returns the template's only instance, which callers may move to any parent. Creates it
+  /// if there is none. Returns null if the name is unknown.
   Engine::SceneObject* GetTemplate(std::string_view name);
 
  private:
-  std::vector<std::pair<std::string, Engine::Template<Engine::SceneObject>>> stringTemplatePair;
-  std::vector<std::pair<std::string, Engine::Ref<Engine::SceneObject>>> templateCache;
+  /// Null if the template has no instance yet, or if the instance was destroyed with its parent.
+  Engine::Ref<Engine::SceneObject>& InstanceOf(std::string_view templateName);
+
+  std::vector<std::pair<std::string, Engine::Template<Engine::SceneObject>>> stringTemplatePair;  // by name
+  std::vector<std::pair<std::string, Engine::Ref<Engine::SceneObject>>> templateCache;  // instances by name
 };

@@ -10,6 +10,7 @@ namespace Vexo {
 ENGINE_REGISTER(UIContainer);
 
 void UIContainer::Describe(Engine::Description<UIContainer>& d) {
+  // Unless content sets the FieldsFromSameObject, they refer to the components on the screen's own object.
   d.Base<ScenePoolItem>()
       .Fields<&UIContainer::PopupPriority, &UIContainer::type, &UIContainer::overlayEffect,
               &UIContainer::instantiation, &UIContainer::spawnOverlay, &UIContainer::secondsUntilTaps>()
@@ -104,17 +105,17 @@ void UIContainer::Opened() {
     AcceptTaps();
 }
 
-// Tells all listeners that the screen closes. Returns false if one of them has already ended the closing.
-bool UIContainer::StartClosing() {
+// Ignores taps from now on, and tells all listeners that the screen closes.
+void UIContainer::StartClosing() {
   ChangeState(State::Closing);
   CancelDelayedCalls(Engine::Listen<&UIContainer::AcceptTaps>(this));
   graphicRaycaster->SetEnabled(false);
   OnClose.CallListeners(this);
-  return currentState == State::Closing;
 }
 
 void UIContainer::Close() {
-  if (!StartClosing()) return;  // a listener has already ended the closing
+  StartClosing();
+  if (currentState != State::Closing) return;  // a listener has already closed the screen, or shown it again
   UIOverlay* overlay = std::exchange(uiOverlay, nullptr).Get();
   if (overlay) overlay->Deactivate();  // begins to fade out
   if (animationHelper && Object().Active())
@@ -124,7 +125,8 @@ void UIContainer::Close() {
 }
 
 void UIContainer::InstantClose() {
-  if (!StartClosing()) return;  // a listener has already ended the closing
+  StartClosing();
+  if (currentState != State::Closing) return;  // a listener has already closed the screen, or shown it again
   UIOverlay* overlay = std::exchange(uiOverlay, nullptr).Get();
   if (overlay) overlay->Despawn();
   Closed();

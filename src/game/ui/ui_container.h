@@ -116,7 +116,7 @@ class UIContainer : public PoolSystem::ScenePoolItem {
   /// Destroys the closed screen, returns it to its pool, or keeps it, as its UIInstantiation says.
   void DestroyOrKeep();
   void AcceptTaps() { graphicRaycaster->SetEnabled(true); }
-  bool StartClosing();
+  void StartClosing();
   void FinishClosing();
   void DestroyUIContainer() { Engine::Destroy(&Object()); }
 

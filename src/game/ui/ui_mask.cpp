@@ -15,18 +15,23 @@ void UIMask::Describe(Engine::Description<UIMask>& d) {
       .FieldsFromSameObject<&UIMask::maskImage>();
 }
 
+bool UIMask::HolesKeepAspect() const {
+  switch (overridePerserveAspectRatio) {
+    case PerserveAspectRatioOverride::Perserve: return true;
+    case PerserveAspectRatioOverride::DoNotPerserve: return false;
+    default: return maskImage->KeepsAspect();
+  }
+}
+
+// This mask is a hole in a popup's overlay. `elementMask` is the mask on the element behind the hole.
 void UIMask::CopySetup(UIMask& elementMask, Engine::Camera* camera) {
-  // LateUpdate copies from the same mask again, as its element may move.
-  uiMask = &elementMask;
+  uiMask = &elementMask;  // LateUpdate copies it again, as the element may move
   uiCamera = camera;
   const Engine::Image& elementImage = *elementMask.maskImage;
   Engine::Image& holeImage = *maskImage;
   holeImage.SetSprite(elementImage.Sprite());
   holeImage.SetType(elementImage.GetType());
-  const auto aspect = elementMask.overridePerserveAspectRatio;
-  holeImage.SetKeepsAspect(aspect == PerserveAspectRatioOverride::CopySettings
-                               ? elementImage.KeepsAspect()
-                               : aspect == PerserveAspectRatioOverride::Perserve);
+  holeImage.SetKeepsAspect(elementMask.HolesKeepAspect());
   UIRectExtensions::CopyPosition(*Engine::Rect::Of(Object()), *Engine::Rect::Of(elementMask.Object()),
                                  elementMask.offset, elementMask.inset, camera);
 }

@@ -28,6 +28,9 @@ class UIMask : public PoolSystem::ScenePoolItem, public PoolSystem::IPoolable {
   void Despawned() override { Hide(); }
 
  private:
+  /// Whether a hole that copies this mask keeps the aspect ratio of the image.
+  bool HolesKeepAspect() const;
+
   std::vector<Engine::Ref<UIMask>> connectedMasks;
   Engine::Ref<Engine::Image> maskImage;
   PerserveAspectRatioOverride overridePerserveAspectRatio = PerserveAspectRatioOverride::CopySettings;

@@ -33,7 +33,7 @@ void UIOverlay::Created() {
 /// Takes a new blurred picture of the game if the old one is stale. It becomes stale when the screen is
 /// resized (see Created), and while the loading screen hides the game.
 void UIOverlay::LateUpdate() {
-  canvas->SetHidesWorld(MaySkipWorld());
+  canvas->SetHidesWorld(PictureCoversWorld());  // the camera doesn't draw a hidden world, which saves time
   if (LoadingScreenHidesGame()) {
     pictureIsStale = true;
     return;
@@ -52,9 +52,9 @@ void UIOverlay::Initialize(UIOverlayEffect newEffect, int layer, float planeDist
   ActivatePanel(/*activate=*/true);
 }
 
-/// Whether the world needn't be drawn, as the blurred picture covers it: the picture has faded in and has no
-/// holes. A stale picture doesn't count, because a new one must be taken of the world.
-bool UIOverlay::MaySkipWorld() const {
+/// Whether the blurred picture covers the whole world: the picture has faded in and has no holes. A stale
+/// picture doesn't count, because a new one must be taken of the world.
+bool UIOverlay::PictureCoversWorld() const {
   if (effect != UIOverlayEffect::Blur || pictureIsStale || !masks.empty()) return false;
   const auto* group = blur->Object().Get<Engine::CanvasGroup>();
   return group && group->Alpha() >= 1;

@@ -25,7 +25,7 @@ class UIOverlay : public PoolSystem::ScenePoolItem, public PoolSystem::IPoolable
   void Despawned() override;
 
  private:
-  bool MaySkipWorld() const;
+  bool PictureCoversWorld() const;
   UIAnimationHelper* CurrentPanel() const;
   void ActivatePanel(bool activate);
   void UpdateBlurredPicture();

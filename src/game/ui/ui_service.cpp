@@ -226,10 +226,15 @@ void UIService::Update() {
 bool UIService::ShowNextFromQueue() {
   while (queuedUIContainer.Count() > 0 && MayOpenQueuedPopup()) {
     const Engine::Ref<UIContainer> next = queuedUIContainer.At(0);
-    if (next && !next->MayLeaveQueue()) return false;  // those behind it must wait, too
-    if (next && next->Active()) return true;  // this popup is still closing, and opens again after that
+    if (!next) {  // the popup was destroyed
+      queuedUIContainer.RemoveAt(0);
+      continue;
+    }
+    if (!next->MayLeaveQueue()) return false;  // those behind it must wait, too
+    // No popup is open now, so an active one is still closing. OnUIContainerClosed opens it again after that.
+    const bool isAboutToOpen = next->Active();
+    if (isAboutToOpen) return true;
     queuedUIContainer.RemoveAt(0);
-    if (!next) continue;
     Engine::CatchAndLog(next.Get(), [&] { next->ShowPopupFromQueue(); });
     if (PopupCount() > 0) return true;
   }

@@ -25,10 +25,15 @@ class Fresh {
   const T& Value() const { return value; }
   operator const T&() const { return value; }
 
-  /// Subscribes for as long as the receiver lives, and immediately calls back with the current value.
+  /// The same as Subscribe.
   void Get(const Engine::Tracked* callbackReceiver, const CallBack& callBack) const {
     Get([receiver = Engine::Ref<const Engine::Tracked>(callbackReceiver)] { return bool(receiver); },
         callBack);
+  }
+  /// Calls back immediately with the current value, and then whenever the value is set, for as long as the
+  /// receiver lives.
+  void Subscribe(const Engine::Tracked* callbackReceiver, const CallBack& callBack) const {
+    Get(callbackReceiver, callBack);
   }
   /// Subscribes until the checker, which is called before each notification, returns false.
   void Get(std::function<bool()> actualityChecker, const CallBack& callBack) const {

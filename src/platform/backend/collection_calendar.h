@@ -33,8 +33,8 @@ struct CollectionEvent {
 struct CollectionCalendar {
   static constexpr const char* file = "backend/collection_events.tree";
   static constexpr const char* titleDataKey = "collectionEvent_clientVersion1007006";
-  /// Reads the lines of `file`. Checks them with the title's catalog, which must be complete. Throws
-  /// Engine::ContentError at the first mistake.
+  /// Reads the lines of backend/collection_events.tree. Checks them with the title's catalog, which must be
+  /// complete. Throws Engine::ContentError at the first mistake.
   static CollectionCalendar Read(std::span<const ContentLine> lines, const Title& title);
 
   /// Times are UTC milliseconds.

@@ -12,8 +12,8 @@ constexpr const char* groupMessageType = "CollectionEvent";
 /// How many collected items the game may submit at a time. A level contains far fewer than 1000.
 constexpr Arguments::Range submittedItemsRange{.min = 1, .max = 1000};
 
-/// A player who takes part in a collection event, as a row of the table group_members. The member is active
-/// until `finished`. Each account has at most one active member.
+/// A player who takes part in a collection event, as a row of the table group_members. A player must
+/// finish one event before entering the next, so each account has at most one unfinished row.
 struct Member {
   bool HasClaimed(std::size_t rewardIndex) const { return claimed >> rewardIndex & 1; }
 
@@ -33,8 +33,8 @@ Member MemberOfRow(const Engine::Database::Rows& row) {
           .finished = row.Int(5) != 0};
 }
 
-/// The event of an active member may be over, as the member still has to finish it.
-std::optional<Member> FindActiveMember(const Call& call, std::int64_t account) {
+/// Returns the player as a member who hasn't finished the event. But the event itself may be over.
+std::optional<Member> FindUnfinishedMember(const Call& call, std::int64_t account) {
   auto row = call.database.Query("SELECT * FROM group_members WHERE account = ? AND NOT finished", account);
   return row.Next() ? std::optional(MemberOfRow(row)) : std::nullopt;
 }
@@ -158,10 +158,11 @@ void FinishEventFor(Call& call, Member member) {
   const CollectionEvent event = EventOf(call, member);
   const std::vector<Member> group = UpdateItemsOfGroup(call, member);
   SendGroupMessages(call, group);  // tells the others what this member has collected in the end
+  const std::int64_t totalItems = TotalItems(group);  // includes this member's latest items
   // The player's balance counts the items until now. It is set to 0 for the next event, so keep the number.
   member.items = call.account->Balance(collectedItemsCurrency);
   member.finished = true;
-  GrantUnclaimedRewards(call, event, TotalItems(group), member);
+  GrantUnclaimedRewards(call, event, totalItems, member);
   StoreMember(call, member);
   call.account->SetBalance(collectedItemsCurrency, 0);
   RemoveGroupMessage(*call.account);  // this member no longer needs it
@@ -173,7 +174,7 @@ std::optional<Member> EnterRunningEvent(Call& call) {
   const auto event = call.title.collectionEvents.EventRunningAt(call.now);
   if (!event) return {};
   const std::int64_t account = call.account->Number();
-  if (const auto member = FindActiveMember(call, account)) {
+  if (const auto member = FindUnfinishedMember(call, account)) {
     if (member->eventStart == event->start) return member;
     FinishEventFor(call, *member);  // of an earlier event
   }
@@ -203,7 +204,7 @@ std::optional<Member> FindInvitor(const Call& call) {
   const auto account =
       call.database.Int("SELECT number FROM accounts WHERE id = ?", invitor.Text("invitorPlayFabId"));
   if (!account || call.AccountOf(*account).FacebookId() != facebookId) return {};
-  const auto member = FindActiveMember(call, *account);
+  const auto member = FindUnfinishedMember(call, *account);
   return member && IsOfRunningEvent(call, *member) ? member : std::nullopt;
 }
 
@@ -229,7 +230,7 @@ std::string AcceptCollectionEventInvite(Call& call) {
 /// may have been offline. But a player who has finished the event can't add more.
 std::string SubmitCollectionEventItems(Call& call) {
   const int items = call.arguments.Int("CollectedItems", submittedItemsRange);
-  if (const auto member = FindActiveMember(call, call.account->Number())) {
+  if (const auto member = FindUnfinishedMember(call, call.account->Number())) {
     call.account->AddToBalance(collectedItemsCurrency, items);
     UpdateGroupMessages(call, *member);
   }
@@ -238,7 +239,8 @@ std::string SubmitCollectionEventItems(Call& call) {
 
 /// Updates the messages that tell each member what the others in the group have collected.
 std::string UpdateCollectedItems(Call& call) {
-  if (const auto member = FindActiveMember(call, call.account->Number())) UpdateGroupMessages(call, *member);
+  if (const auto member = FindUnfinishedMember(call, call.account->Number()))
+    UpdateGroupMessages(call, *member);
   return "{}";
 }
 
@@ -250,7 +252,7 @@ std::string GrantCollectionEventReward(Call& call) {
   const int lastIndex = static_cast<int>(call.title.collectionEvents.rewards.size());
   const auto rewardIndex =
       static_cast<std::size_t>(call.arguments.Int("RewardIndex", {.min = 0, .max = lastIndex}));
-  auto member = FindActiveMember(call, call.account->Number());
+  auto member = FindUnfinishedMember(call, call.account->Number());
   if (!member || member->HasClaimed(rewardIndex)) return "";
   const CollectionEvent event = EventOf(call, *member);
   const std::vector<Member> group = UpdateItemsOfGroup(call, *member);
@@ -267,7 +269,7 @@ std::string GrantCollectionEventReward(Call& call) {
 /// No result while the event still runs.
 std::string FinishCollectionEvent(Call& call) {
   call.CheckCatalogName("Catalog");
-  if (const auto member = FindActiveMember(call, call.account->Number())) {
+  if (const auto member = FindUnfinishedMember(call, call.account->Number())) {
     if (IsOfRunningEvent(call, *member)) return "";
     FinishEventFor(call, *member);
   }

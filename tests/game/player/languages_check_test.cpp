@@ -6,7 +6,8 @@
 
 namespace {
 
-TEST(LanguagesCheck, MissesALanguageThatOnlyTheTableOrTheSettingsHave) {
+TEST(LanguagesCheck, ReportsALanguageThatOnlyTheTableOrOnlyTheSettingsHave) {
+  // The table of texts has French, and the settings have Francais.
   Engine::TestWorld world;
   Engine::Bundle& bundle = Engine::Assets::AddText(
       {{"Localization/terms.csv", "Key,English,French\nMisc/Ok,Fine,Bien\n"},

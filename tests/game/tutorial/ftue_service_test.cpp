@@ -239,24 +239,27 @@ TEST(FTUEService, AStartSkipsStepsThatMakeNoSenseAsTheFirstOfASession) {
 }
 
 TEST(ElementHider, ShowsItsElementsOnceItsStepHasStarted) {
-  for (const int savedStep : {A, B}) {
+  // The hider waits for step C, whose name is IntroductionToThePetShop1. The flow starts with the step after
+  // the saved one.
+  for (const auto& [savedStep, firstStep] : {std::pair(A, B), {B, C}}) {
     Tutorial tutorial(stepsAToE);
     tutorial.StartWithSaved({savedStep});
     ServiceLocator::SetFTUEService(&tutorial.service);
     const auto& screen = tutorial.world.Place(R"(
 Screen +ElementHider ftueStepToWaitFor=IntroductionToThePetShop1 elementsToHide=[Shop]
   Shop off)");
-    // The hider waits for step C.
-    const bool stepCHasStarted = savedStep == B;
-    EXPECT_EQ(screen.Child("Shop")->ActiveSelf(), stepCHasStarted);
-    tutorial.Complete(B);
+    EXPECT_EQ(screen.Child("Shop")->ActiveSelf(), firstStep == C);
+
+    tutorial.Complete(B);  // now C has started in any case
     EXPECT_TRUE(screen.Child("Shop")->ActiveSelf());
   }
 }
 
-TEST(LevelFlowElement, RunsItsComponentsOnlyDuringAnAttemptAndIsSavedWithTheWinOfItsLevel) {
+// Step A belongs to a level. While the player tries this level, a component of A waits for a win, and then
+// completes step E, whose name is IntroductionToThePetShop3.
+TEST(LevelFlowElement, RunsItsComponentsDuringItsLevelAndEndsWithTheSavedWin) {
   Tutorial tutorial(R"(
-    # Step A. When its level starts, it waits for any level to be won, and then completes step E.
+    # Step A. levelNumber=-1 means that its component accepts a win in any level.
     IntroductionToTheWorld1 +LevelFlowElement levelNo=2 saveOnCompletingThisStep=yes
       LevelStart +WaitForLevelEventFlowElementComponent eventToWaitFor=LevelWonPostGameScreen levelNumber=-1
         +SaveStepFlowElementComponent stepToSave=IntroductionToThePetShop3)");
@@ -274,7 +277,7 @@ TEST(LevelFlowElement, RunsItsComponentsOnlyDuringAnAttemptAndIsSavedWithTheWinO
   EXPECT_EQ(tutorial.States(), "E completed, A started") << "A's component must see the win, and complete E";
 
   tutorial.Fire(LevelEvent::LevelWinAboutToBeSaved, levelOfA);
-  EXPECT_EQ(tutorial.States(), "AE saved") << "A itself must end with the save of the win";
+  EXPECT_EQ(tutorial.States(), "AE saved") << "now A must end, which saves all completed steps";
 }
 
 TEST(LevelEventHandler, CallsItsListenersAtEveryNthEvent) {

@@ -6,14 +6,16 @@
 namespace Vexo::FTUE {
 namespace {
 
+constexpr int horizontalPosition = 120;  // of all toasters
+
 /// Returns the template of a toaster of this class, with fields that only this class has.
 std::string ToasterTemplate(const std::string& type, const std::string& moreFields = "") {
   return type + " at=fill +Canvas +HitTest +Animator machine=ui/Popup\n  +UIAnimationHelper\n  +" + type +
          " instantiation=Cached spawnOverlay=no textField=Content/Text tapToContinue=Content/Tap "
          "baseTransform=Content"
          " closeButton=Close\n" +
-         moreFields + R"(
-  Content at=left pos=120,0 size=600,300 +CanvasGroup
+         moreFields + "\n  Content at=left pos=" + std::to_string(horizontalPosition) +
+         R"(,0 size=600,300 +CanvasGroup
     Text +Text
     Tap +Text
     Head off
@@ -27,10 +29,10 @@ const std::string speakerFields =
     "    talkingHeadHolder=Content/Head talkingHeadImageComponent=Content/Head/Picture\n"
     "    talkingHeadImages HeroCharacter=wick\n";
 
-TEST(Toasters, EachKindShowsOnlyItsOwnPartsAndKeepsItsHorizontalPosition) {
+TEST(Toasters, APlainMessageHidesSpeakerAndPictureAndMovesOnlyVertically) {
   WorldOfScreens world{
       GameFile("ui/Popup.tree"),
-      {"wick.tree", "+ScalableSprite"},
+      {"wick.tree", "+ScalableSprite"},  // the speaker's picture
       {"Simple.tree", ToasterTemplate("SimpleToaster")},
       {"Talking.tree", ToasterTemplate("TalkingHeadToaster", speakerFields)},
       {"Image.tree",
@@ -51,29 +53,31 @@ TEST(Toasters, EachKindShowsOnlyItsOwnPartsAndKeepsItsHorizontalPosition) {
   const auto shows = [](SimpleToaster& toaster, const char* part) {
     return toaster.Object().Find("Content")->Child(part)->ActiveSelf();
   };
-  const auto picture =
-      Engine::MakeAsset<Engine::Sprite>(Engine::MakeAsset<Engine::Texture>(Engine::Bitmap(4, 4)));
-  auto& image = service.GetCachedUIContainer<ImageToaster>();
-  for (SimpleToaster* toaster :
-       std::initializer_list<SimpleToaster*>{&service.GetCachedUIContainer<SimpleToaster>(),
-                                             &service.GetCachedUIContainer<TalkingHeadToaster>(), &image}) {
-    SCOPED_TRACE(toaster->Class().name);
-    if (auto* talking = dynamic_cast<TalkingHeadToaster*>(toaster)) {
-      talking->Show(TalkingHeadCharacter::HeroCharacter, "Hello", {});
-      EXPECT_TRUE(shows(*toaster, "Head"));  // the picture of the speaker
-    }
-    if (toaster == &image) image.ShowImage(picture);
-    EXPECT_EQ(shows(*toaster, "Image"), toaster == &image) << "only an ImageToaster has a picture";
+  const auto expectPlainMessage = [&](SimpleToaster& toaster) {
+    SCOPED_TRACE(toaster.Class().name);
+    toaster.Show("Bye", {.yPosition = 200});
+    EXPECT_EQ(toaster.Message(), "Bye");
+    EXPECT_FALSE(shows(toaster, "Head") || shows(toaster, "Image"));
+    EXPECT_EQ(Engine::Rect::Of(*toaster.Object().Child("Content"))->AnchoredPosition(),
+              Engine::Vec2(horizontalPosition, 200));
+    toaster.InstantClose();
+  };
 
-    // A plain message without a speaker or picture.
-    toaster->Show("Bye", {.yPosition = 200});
-    EXPECT_EQ(toaster->Message(), "Bye");
-    EXPECT_FALSE(shows(*toaster, "Head") || shows(*toaster, "Image"));
-    EXPECT_EQ(Engine::Rect::Of(*toaster->Object().Child("Content"))->AnchoredPosition(),
-              Engine::Vec2(120, 200))
-        << "only the vertical position may change";
-    toaster->InstantClose();
-  }
+  expectPlainMessage(service.GetCachedUIContainer<SimpleToaster>());
+
+  auto& withSpeaker = service.GetCachedUIContainer<TalkingHeadToaster>();
+  withSpeaker.Show(TalkingHeadCharacter::HeroCharacter, "Hello", {});
+  EXPECT_TRUE(shows(withSpeaker, "Head"));
+  EXPECT_FALSE(shows(withSpeaker, "Image"));
+  expectPlainMessage(withSpeaker);
+
+  auto& withPicture = service.GetCachedUIContainer<ImageToaster>();
+  withPicture.Show(TalkingHeadCharacter::HeroCharacter, "Hello", {});
+  withPicture.ShowImage(
+      Engine::MakeAsset<Engine::Sprite>(Engine::MakeAsset<Engine::Texture>(Engine::Bitmap(4, 4))));
+  EXPECT_TRUE(shows(withPicture, "Head"));
+  EXPECT_TRUE(shows(withPicture, "Image"));
+  expectPlainMessage(withPicture);
 }
 
 }  // namespace

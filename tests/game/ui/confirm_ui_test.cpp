@@ -118,6 +118,8 @@ TEST_F(ConfirmUITest, AButtonWithoutACallbackClosesTheDialog) {
   }
 }
 
+// The dialog drops the fraction of the time that it is given: 3.9 s become 3 s. In the first frame, a little
+// less is left, of which it shows the whole seconds: 2.
 TEST_F(ConfirmUITest, CountsDownWholeSecondsAndStaysOpenAtTheEnd) {
   ConfirmUI::StringBuilder text(/*capacity=*/20);
   text.Append("Soon");
@@ -129,8 +131,7 @@ TEST_F(ConfirmUITest, CountsDownWholeSecondsAndStaysOpenAtTheEnd) {
     const std::string number = Text(dialog, "Timer");
     if (shownNumbers.empty() || shownNumbers.back() != number) shownNumbers.push_back(number);
   }
-  EXPECT_EQ(shownNumbers, (std::vector<std::string>{"2", "1", "0"}))
-      << "the countdown must begin at 3 s, of which less than 3 are left in the first frame";
+  EXPECT_EQ(shownNumbers, (std::vector<std::string>{"2", "1", "0"}));
   EXPECT_EQ(dialog.CurrentState(), State::Open);
 }
 

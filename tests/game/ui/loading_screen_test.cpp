@@ -43,24 +43,30 @@ class LoadingScreenTest : public testing::Test {
 TEST_F(LoadingScreenTest, RunsAllCallbacksWhileItCoversTheGame) {
   LoadingScreen::Show(Note("a"));
   world.Step();
-  LoadingScreen::Show(Note("b"));  // while it appears
+  LoadingScreen::Show(Note("b"));  // while the loading screen appears
   EXPECT_TRUE(PlayUntil(coversGame));
   EXPECT_EQ(calls, "ab");
 
   EXPECT_TRUE(PlayUntil(disappears));
-  LoadingScreen::Show(Note("c"));
+  LoadingScreen::Show(Note("c"));  // while it disappears
   EXPECT_TRUE(PlayUntil(coversGame));
   EXPECT_EQ(calls, "abc");
+}
 
-  const auto addCallbackE = [this] {
-    LoadingScreen::Show(Note("e"), /*waitAfterCallbackExecution=*/0);
-    calls += "d";
+// The first callback wants the game to stay covered until Hide is called. But it adds a second one, which
+// wants the loading screen to disappear at once.
+TEST_F(LoadingScreenTest, ACallbackAddedByAnotherRunsAfterItAndDecidesWhenTheScreenDisappears) {
+  LoadingScreen::Show();
+  EXPECT_TRUE(PlayUntil(coversGame));
+  const auto addSecond = [this] {
+    LoadingScreen::Show(Note("second"), /*waitAfterCallbackExecution=*/0);
+    calls += "first ";
   };
-  LoadingScreen::Show(addCallbackE, untilHideIsCalled);
+  LoadingScreen::Show(addSecond, untilHideIsCalled);
   world.Step();
   world.Step();
-  EXPECT_EQ(calls, "abcde") << "a callback that is added by another one must run after it";
-  EXPECT_TRUE(PlayUntil(isGone)) << "the last callback has asked for 0 frames";
+  EXPECT_EQ(calls, "first second");
+  EXPECT_TRUE(PlayUntil(isGone));
 }
 
 TEST_F(LoadingScreenTest, CoversTheGameForAsManyFramesAsTheFirstCallerSays) {

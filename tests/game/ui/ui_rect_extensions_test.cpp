@@ -8,6 +8,8 @@
 namespace Vexo {
 namespace {
 
+// The inset makes the cover smaller than the button. Both have their pivot in the lower right corner, so this
+// corner must be at the same place on the screen.
 TEST(UIRectExtensions, CopyPositionCoversAButtonThatIsOnACanvasAtAnotherDistance) {
   Engine::TestWorld world;
   auto& camera = *world.Place("Camera tag=MainCamera +Camera").Get<Engine::Camera>();
@@ -23,12 +25,12 @@ TEST(UIRectExtensions, CopyPositionCoversAButtonThatIsOnACanvasAtAnotherDistance
   auto& button = *Engine::Rect::Of(*screen.Find("Panel/Button"));
   auto& cover = *Engine::Rect::Of(*tutorial.Child("Cover"));
   UIRectExtensions::CopyPosition(cover, button, /*offset=*/{0, 0}, /*inset=*/{20, 10}, &camera);
-  const auto cornerOnScreen = [&](Engine::Rect& rect) {
+  const auto lowerRightCornerOnScreen = [&](Engine::Rect& rect) {
     const Engine::Box area = rect.Area();
     return camera.WorldToScreen(rect.GetTransform().PointToWorld({area.Right(), area.bottom, 0}));
   };
-  EXPECT_NEAR(cornerOnScreen(cover).x, cornerOnScreen(button).x, 0.1);
-  EXPECT_NEAR(cornerOnScreen(cover).y, cornerOnScreen(button).y, 0.1);
+  EXPECT_NEAR(lowerRightCornerOnScreen(cover).x, lowerRightCornerOnScreen(button).x, 0.1);
+  EXPECT_NEAR(lowerRightCornerOnScreen(cover).y, lowerRightCornerOnScreen(button).y, 0.1);
   EXPECT_EQ(cover.Size(), Engine::Vec2(300 - 20, 120 - 10));
 }
 

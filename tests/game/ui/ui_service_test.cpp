@@ -37,8 +37,8 @@ TEST_F(ScreensTest, APopupReportsEachStepAndCanBeTappedOnlyWhileItIsOpen) {
   events.ListenTo(popup);
   popup.Show();
   EXPECT_EQ(events.Take(), "open opening ");
-  EXPECT_EQ(popup.CurrentState(), State::Initialized);
-  EXPECT_TRUE(popup.Open());
+  EXPECT_EQ(popup.CurrentState(), State::Initialized) << "this must be its state until it has opened";
+  EXPECT_TRUE(popup.Open()) << "a popup that is still opening must count as open";
   world.Play(0.2);
   EXPECT_FALSE(CanBeTapped(popup)) << "a popup that is still opening must not take hits";
   world.Play(0.2);

@@ -61,24 +61,27 @@ TEST_F(SaveFiles, CanHoldAnEmptyText) {
   EXPECT_THAT(reports.Take(), IsEmpty());
 }
 
-TEST_F(SaveFiles, ADamagedFileIsReportedButAMissingOrForeignOneIsNot) {
-  // No file, an empty one, and one with the salt of something else.
-  EXPECT_FALSE(ReadSaltedBase64JsonFile(path, salt));
+TEST_F(SaveFiles, AMissingEmptyOrForeignFileIsNotReported) {
+  EXPECT_FALSE(ReadSaltedBase64JsonFile(path, salt)) << "there is no file yet";
   EXPECT_FALSE(ReadEncryptedJsonFile(path, password));
   WriteFile("");
   EXPECT_FALSE(ReadEncryptedJsonFile(path, password));
-  WriteFile(std::string(salt.size(), 'x') + "AAAA");
+  const std::string otherSalt(salt.size(), 'x');
+  WriteFile(otherSalt + "AAAA");
   EXPECT_FALSE(ReadSaltedBase64JsonFile(path, salt)) << "another kind of file must not be read";
   EXPECT_THAT(reports.Take(), IsEmpty());
+}
 
-  // Damaged files.
-  WriteFile("short");  // the salt is longer, so this must be the rest of a file
-  EXPECT_FALSE(ReadSaltedBase64JsonFile(path, salt));
-  WriteFile(salt + "no Base64");
-  EXPECT_FALSE(ReadSaltedBase64JsonFile(path, salt));
-  EXPECT_THAT(reports.Take(), ElementsAre(HasSubstr("ReadSaltedBase64JsonFile | exceptionMessage: "),
-                                          HasSubstr("saveFilePath: " + path)));
-  WriteFile("AAAA");
+TEST_F(SaveFiles, ADamagedFileIsReported) {
+  const std::string restOfAFile = "short";  // not even the salt is whole
+  for (const std::string& damaged : {restOfAFile, salt + "no Base64"}) {
+    WriteFile(damaged);
+    EXPECT_FALSE(ReadSaltedBase64JsonFile(path, salt));
+    EXPECT_THAT(reports.Take(),
+                ElementsAre(testing::AllOf(HasSubstr("ReadSaltedBase64JsonFile | exceptionMessage: "),
+                                           HasSubstr("saveFilePath: " + path))));
+  }
+  WriteFile("AAAA");  // not encrypted
   EXPECT_FALSE(ReadEncryptedJsonFile(path, password));
   EXPECT_THAT(reports.Take(), ElementsAre(HasSubstr("ReadEncryptedJsonFile | ")));
 }
@@ -86,12 +89,13 @@ TEST_F(SaveFiles, ADamagedFileIsReportedButAMissingOrForeignOneIsNot) {
 TEST_F(SaveFiles, AFailedWriteIsReportedWithoutTheSavedText) {
   const std::string nowhere = Engine::Files::DataFolder() + "/missing/save.dat";  // the folder doesn't exist
   EXPECT_FALSE(WriteSaltedBase64JsonFile(json, salt, nowhere));
-  EXPECT_FALSE(WriteEncryptedJsonFile(json, password, nowhere));
   EXPECT_THAT(reports.Take(), ElementsAre("WriteSaltedBase64JsonFile | exceptionMessage: can't write "
                                           "the file, saveFilePath: " +
-                                              nowhere,
-                                          testing::Not(HasSubstr("Mimi"))))
-      << "the text contains the player's name, Mimi";
+                                          nowhere));
+
+  EXPECT_FALSE(WriteEncryptedJsonFile(json, password, nowhere));
+  EXPECT_THAT(reports.Take(), ElementsAre(testing::Not(HasSubstr("Mimi"))))
+      << "the report must not have the player's name, Mimi, which is in the text";
 }
 
 TEST_F(SaveFiles, ADamagedSaveIsReplacedByTheOneBeforeButNotByADeletedOne) {
@@ -160,22 +164,23 @@ TEST_F(SaveFiles, PlainTextFilesCanBeDeletedAfterReading) {
   EXPECT_TRUE(Engine::Files::Exists(path)) << "an empty file must not be deleted";
 }
 
+// Developers can ask for saves that people can read. The builds that players get from the store refuse that.
 TEST_F(SaveFiles, StoreBuildsNeitherWriteNorReadPlainJson) {
-  const bool forStore = QIV::BuildInfo::Environment() == QIV::BuildEnvironment::Store;
+  const bool allowsPlainJson = QIV::BuildInfo::Environment() != QIV::BuildEnvironment::Store;
   std::string withDigest = json;
   JsonDigest::Append(withDigest);
-  Platform::ServiceSettings::Set("plain_saves", "yes");  // asks for saves that people can read
+  Platform::ServiceSettings::Set("plain_saves", "yes");
   EXPECT_TRUE(WriteSaltedBase64JsonFile(withDigest, salt, path));
   // A plain file is written without the digest, and indented.
-  EXPECT_EQ(FileContent() == "{\n  \"Level\": 12,\n  \"Name\": \"Mimi\"\n}", !forStore);
+  EXPECT_EQ(FileContent() == "{\n  \"Level\": 12,\n  \"Name\": \"Mimi\"\n}", allowsPlainJson);
   EXPECT_TRUE(WriteEncryptedJsonFile(json, password, path));
-  EXPECT_EQ(FileContent().starts_with('{'), !forStore);
+  EXPECT_EQ(FileContent().starts_with('{'), allowsPlainJson);
 
   // Builds for developers read plain files even without the setting.
   Platform::ServiceSettings::Set("plain_saves", "no");
-  Engine::Files::Delete(Engine::Files::OlderCopy(path));
+  Engine::Files::Delete(Engine::Files::OlderCopy(path));  // would be read instead of a file that is refused
   WriteFile(json);
-  const auto expected = forStore ? std::nullopt : std::optional(json);
+  const auto expected = allowsPlainJson ? std::optional(json) : std::nullopt;
   EXPECT_EQ(ReadSaltedBase64JsonFile(path, salt), expected);
   EXPECT_EQ(ReadEncryptedJsonFile(path, password), expected);
 }

@@ -43,6 +43,8 @@ TEST(Babelfish, ListsAllTagsThatMeanTheSameLanguageTheMostExactFirst) {
   EXPECT_EQ(BabelfishLanguage().ToString(), "Unknown");
 }
 
+// The fallback languages of content come before those that code has added, even if code was first. A language
+// with a region, such as de-AT, is followed by the same language without it.
 TEST(Babelfish, ListsTheFallbackLanguagesAfterThatOfTheDevice) {
   Engine::TestWorld world;
   Babelfish::AddFallbackLanguage("fr");

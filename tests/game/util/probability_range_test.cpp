@@ -99,6 +99,8 @@ TEST(ProbabilityRange, AnElementThatIsInactiveAtFirstIsDrawnOnlyAfterTheNextChan
 
 TEST(ProbabilityRange, EqualElementsCanBeSwitchedOffOneByOne) {
   ProbabilityRange<int> range({{/*element=*/7}, {/*element=*/8}, {/*element=*/8}});
+  // The elements are named by their index. Both overloads can switch one off: by its state, or with the
+  // probability 0.
   range.SwitchActiveStateForElement(/*index=*/2, /*active=*/false);
   EXPECT_THAT(DrawnElements(range), ElementsAre(7, 8)) << "the other 8 must still be drawn";
   range.SwitchActiveStateForElement(/*index=*/1, /*probability=*/0);

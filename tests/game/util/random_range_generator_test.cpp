@@ -38,8 +38,9 @@ TEST(RandomRangeGenerator, UsesOneRandomNumberForEachSelectedElement) {
   EXPECT_EQ(RandomNumbersUsed(selectAllFrom2To4), 3);
   EXPECT_THAT(Selection(indices), ElementsAre(2, 3, 4));
 
-  const auto selectTwo = [&] { indices.GenerateRandomIndices(/*amountToChoose=*/2); };
-  EXPECT_EQ(RandomNumbersUsed(selectTwo), 0) << "three elements are selected already";
+  // Without a range, the call only adds to the selection until that has the given size.
+  const auto fillSelectionUpToTwo = [&] { indices.GenerateRandomIndices(/*amountToChoose=*/2); };
+  EXPECT_EQ(RandomNumbersUsed(fillSelectionUpToTwo), 0) << "three elements are selected already";
   EXPECT_THAT(Selection(indices), ElementsAre(2, 3, 4));
 
   const auto selectFromEmptyRange = [&] {

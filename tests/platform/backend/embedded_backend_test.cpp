@@ -410,7 +410,8 @@ TEST_F(EmbeddedBackendTest, RestoresItsCopyWhenTheDatabaseIsLostOrDamaged) {
     EXPECT_EQ(ada.Balance(coins), coinsBefore + 100);
     EXPECT_EQ(std::filesystem::remove(path + ".broken"), c.keepsBroken);
 
-    // The fireballs of the next order are a new item, as all of these are used up.
+    // Ada uses up all fireballs. So those of the next order are a new item, which needs a new id. A restored
+    // copy could give an old id again, as it doesn't know which ones were given after it was made.
     const Json fireballs = ada.Instance("Fireball");
     const std::string id = fireballs["ItemInstanceId"];
     ada.Send("ConsumeItem", {{"ItemInstanceId", id}, {"ConsumeCount", fireballs["RemainingUses"]}});
@@ -454,8 +455,9 @@ TEST_F(EmbeddedBackendTest, DamagedDataOfOneFieldLocksNobodyOut) {
       << "Bob's life must have arrived";
 }
 
-TEST_F(EmbeddedBackendTest, CopiesItsDatabaseEveryTenMinutesEvenIfTheClockWasChanged) {
-  // The clock is five hours ahead.
+// The backend's clock is five hours ahead of the device's. If the backend compared the time of its last copy
+// with the wrong one of the two, each call would seem to come hours later, and make a new copy.
+TEST_F(EmbeddedBackendTest, CopiesItsDatabaseEveryTenMinutesEvenIfTheDevicesClockIsWrong) {
   Clock::SetServerUtc(Clock::TrueUtcMilliseconds() + 5 * 3600 * 1000);
   Restart();
   ada = LogIn("ada's phone");

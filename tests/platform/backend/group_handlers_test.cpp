@@ -112,15 +112,17 @@ TEST_F(GroupHandlers, OnlyItemsFromTheTimeAfterJoiningCount) {
   EXPECT_EQ(ada.Balance(collectedItemsCurrency), 99) << "joining again must not reset the items";
 }
 
+// Each member of a group has a message with the state of the event, such as the claimed rewards. Who joins
+// again without this message gets a new one.
 TEST_F(GroupHandlers, AClaimedRewardStaysClaimedInEachGroupOfTheEvent) {
   JoinEvent(ada), JoinEvent(bob);
   CollectItems(ada, itemsForCoinReward);
   EXPECT_TRUE(ClaimReward(ada, coinReward));
 
   EXPECT_FALSE(FinishEvent(ada)) << "the event still runs";
-  ada.Run("removeMessages", {{"messageIds", {"collection-2027-02-28"}}});  // the message about the group
-  EXPECT_EQ(JoinEvent(ada)["collectedRewards"], Json::array({coinReward}))
-      << "the new message must know the reward, although the old one is gone";
+  ada.Run("removeMessages", {{"messageIds", {"collection-2027-02-28"}}});
+  const Json newMessage = JoinEvent(ada);
+  EXPECT_EQ(newMessage["collectedRewards"], Json::array({coinReward}));
 
   AcceptInvitation(ada, /*from=*/bob);  // Ada moves to Bob's group
   EXPECT_FALSE(ClaimReward(ada, coinReward));
@@ -174,7 +176,8 @@ TEST_F(GroupHandlers, TheEndOfAnEventGrantsUnclaimedRewardsOnce) {
   for (const char* time : {"first time", "again"}) EXPECT_TRUE(FinishEvent(ada)) << time;
   EXPECT_FALSE(ada.Instance(petOfEvent).is_null()) << "150 + 50 items must suffice for the pet";
   EXPECT_EQ(ada.Balance(coins), startingCoins + coinsOfCoinReward) << "Ada has claimed the coins before";
-  EXPECT_EQ(ada.Balance(gems), startingGems);
+  EXPECT_EQ(ada.Balance(gems), startingGems)
+      << "a second pet would be paid out in gems, so Ada must have got only one";
   EXPECT_EQ(ada.Balance(collectedItemsCurrency), 0);
   EXPECT_TRUE(GroupOf(ada).is_null());
 

@@ -137,10 +137,10 @@ TEST_F(GameBackendContent, HasAllItemsWhoseIdsAreInTheCode) {
     EXPECT_TRUE(title.FindItem(item)) << item;
 }
 
-TEST_F(GameBackendContent, GivesNewPlayersEnoughCoinsForTheTutorial) {
-  // In the tutorial, a player buys the pets Pet20 and Pet51, and two upgrades of 100 coins each.
-  EXPECT_EQ(title.dropTables[0].pets[0], "Pet20");
-  EXPECT_EQ(title.PetPrice("Pet20"), 100);
+// In the tutorial, a player buys the pets Pet20 and Pet51, and two upgrades of 100 coins each.
+TEST_F(GameBackendContent, SellsTheTutorialsPetsForCoinsThatNewPlayersHave) {
+  EXPECT_EQ(title.dropTables[0].pets[0], "Pet20") << "the first pet in the shop must be the tutorial's";
+  EXPECT_EQ(title.PetPrice("Pet20"), 100) << "the game always shows this price for it";
   EXPECT_GE(title.FindCurrency(coins)->initialDeposit,
             title.PetPrice("Pet20").value() + title.PetPrice("Pet51").value() + 2 * 100);
 }

@@ -80,8 +80,8 @@ void PlayFabLoginFacebookAction::OnPlayFabError(const PlayFabError& error) {
   accountIsUnknown = error.Error == QIV::Backend::PlayFabErrorCode::AccountNotFound;
   --retry;
   const bool hasAttemptsLeft = retry > 0;
-  if (hasAttemptsLeft && !tokenWasRejected) return Retry();  // the backend would reject the token again
-  FailWithoutRetry(error.ErrorMessage);
+  if (tokenWasRejected || !hasAttemptsLeft) return FailWithoutRetry(error.ErrorMessage);
+  Retry();
 }
 
 void PlayFabLoginFacebookAction::FailWithoutRetry(const std::string& text) {

@@ -98,15 +98,21 @@ void ActionBaseGeneric::Request(Engine::HttpCall call,
 void ActionBaseGeneric::HandlePlayFabActionError(const PlayFabError& error) {
   if (error.IsTemporary()) {
     Engine::Log::Info(GetName() + " will be sent again: " + error.ErrorName + ", " + error.HttpStatus);
-    // FlushActionQueue keeps waiting for a failed action only if the action is persisted.
-    if (!IsPersisted()) isAwaitedByLogin = false;
-    RequeueWithDelay();
+    RetryAfterTemporaryFailure();
   } else if (error.IsSessionLost()) {
     RenewSession();
-    RetryAfterTimeout();
+    RetryAfterTimeout();  // in the new session
   } else {
     Fail(error.ErrorMessage);
   }
+}
+
+/// A login may be waiting until all queued actions are sent. It goes on waiting for this one only if the
+/// action must not get lost.
+void ActionBaseGeneric::RetryAfterTemporaryFailure() {
+  const bool mustNotGetLost = IsPersisted();
+  if (!mustNotGetLost) isAwaitedByLogin = false;
+  RequeueWithDelay();
 }
 
 void ActionBaseGeneric::RenewSession() {

@@ -155,6 +155,7 @@ class ActionBaseGeneric : public std::enable_shared_from_this<ActionBaseGeneric>
 
  private:
   friend class com::kvib::qiv::service::ActionService;
+  void RetryAfterTemporaryFailure();
   void RequeueWithDelay();
   void RunOrFail(const Callback& handleAnswer);
 

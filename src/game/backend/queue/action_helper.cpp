@@ -14,12 +14,11 @@ using QIV::Backend::UserService;
 void UpdateRawInventoryDataMessagesWithFunctionResult(const QIV::Backend::ExecuteCloudScriptResult& result) {
   auto& info = UserService::Instance().RawInventoryResult;
   if (!result.HasFunctionResult() || !info) return;
-  const bool hasEntry = info->FindUserData(UserService::titleKeyMessages);
-  if (!hasEntry) Vexo::SetValue(info->UserData, UserService::titleKeyMessages, {""});  // no messages yet
-  const std::string newMessages = result.Text();
-  if (newMessages.empty()) return;  // keep the known messages
-  Vexo::SetValue(info->UserData, UserService::titleKeyMessages, {newMessages});
-  lib::message::MessageService::Instance().Load();  // reads them from `info`
+  const std::string messages = result.Text();
+  const bool hasOldMessages = info->FindUserData(UserService::titleKeyMessages);
+  if (messages.empty() && hasOldMessages) return;  // keep the old ones
+  Vexo::SetValue(info->UserData, UserService::titleKeyMessages, {messages});
+  if (!messages.empty()) lib::message::MessageService::Instance().Load();  // reads them from `info`
 }
 
 void UpdateInventoryItemsWithFunctionResult(const QIV::Backend::ExecuteCloudScriptResult& result,

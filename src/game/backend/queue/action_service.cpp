@@ -128,8 +128,10 @@ void ActionService::FlushActionQueue(std::function<void(bool)> onFlushComplete, 
   SwitchToCurrentAccount();
   MarkActionsAwaitedByLogin();
   for (const ActionPtr& action : actionQueue) action->setDelay(0);  // don't wait for the time of its next try
-  // The running actions were already sent. For the queued ones, ExecuteFromQueue sets `hasFlushed`.
-  hasFlushed = std::ranges::any_of(runningActions, &Action::isAwaitedByLogin);
+  // `hasFlushed` tells the login whether any action was sent. Running actions were sent already. When a
+  // queued one is sent, ExecuteFromQueue sets `hasFlushed` to true.
+  const bool wasAnySentBefore = std::ranges::any_of(runningActions, &Action::isAwaitedByLogin);
+  hasFlushed = wasAnySentBefore;
   StartWaitingActions();
 }
 
@@ -247,17 +249,17 @@ void ActionService::HandleFinished(const Action& action) {
 /// Called when an action has failed and will be sent again.
 void ActionService::Requeue(const ActionPtr& action) {
   RemoveFromRunning(*action);
-  // Another account may have logged in since the action was sent. ReturnToQueue then keeps the action out of
-  // that account's queue.
-  SwitchToCurrentAccount();
-  const bool isNew = action->sequence == 0;  // the caller has executed it without this service
-  if (isNew)
+  SwitchToCurrentAccount();  // another account may have logged in since the action was sent
+  // An action that was sent by its own Execute(), without this service, isn't numbered yet.
+  const bool wasSentWithoutService = action->sequence == 0;
+  if (wasSentWithoutService)
     EnqueueAction(action);
   else
     ReturnToQueue(action);
   StartWaitingActions();
 }
 
+/// Lets the action wait for its next try, unless it belongs to another account or was replaced.
 void ActionService::ReturnToQueue(const ActionPtr& action) {
   if (!isServiceRunning) return;  // Destroy has already saved the actions that must not get lost
   if (IsOfOtherAccount(*action))

@@ -88,9 +88,9 @@ bool CameraService::AnimateIn(float distance, float speed, float xAngle, float y
   if (animationState != State::Idle || !orbitCamera || !orbitCamera->Target()) return false;
   SmoothOrbitCamera& orbit = *orbitCamera;
   // After a previous flight, the orbit's centre may not be back at its old position yet.
-  const bool isCentreDisplaced = centreToRestore.Get() == orbit.Target();
+  const bool isCentreDisplaced = objectToMoveBack.Get() == orbit.Target();
   const Vec3 centre = isCentreDisplaced ? original->position : orbit.Target()->GetTransform().Position();
-  centreToRestore = {};
+  objectToMoveBack = {};
   original = View{orbit.GetTransform().Rotation(), orbit.Distance(), centre};
   originalMinDistance = orbit.MinDistance();
   animationSpeed = speed / 10;
@@ -127,7 +127,7 @@ void CameraService::Update() {
   if (!orbitCamera || !orbitCamera->Target()) return;
   if (animationState != State::Idle)
     FlyTowardsTarget(*orbitCamera);
-  else if (centreToRestore)
+  else if (objectToMoveBack)
     RestoreOrbitCentre();
 }
 
@@ -189,9 +189,9 @@ bool CameraService::HasArrived(const View& view) const {
 void CameraService::EndFlight(SmoothOrbitCamera& orbit) {
   orbit.ResetValues();                 // stops turning and zooming
   orbit.SetDistance(target.distance);  // from here, the camera glides over the small rest of the way
-  // The object that the camera orbits may still be slightly off its old position. From now on, Update moves
-  // the object back.
-  centreToRestore = orbit.Target();
+  // The flight has moved the object that the camera orbits, and it may still be slightly off its old
+  // position. From now on, Update moves it back.
+  objectToMoveBack = orbit.Target();
   if (auto* input = ServiceLocator::GetInputService()) input->UnPause(this);
   if (auto* box = ServiceLocator::GetLetterBox()) box->HideLetterBox();
   orbit.SetMinDistance(originalMinDistance);
@@ -201,11 +201,11 @@ void CameraService::EndFlight(SmoothOrbitCamera& orbit) {
 // Called in each frame after a flight, until the point that the camera orbits is exactly where it was before.
 // Otherwise, the island would get further off the centre with every flight.
 void CameraService::RestoreOrbitCentre() {
-  Engine::Transform& orbitCentre = centreToRestore->GetTransform();
+  Engine::Transform& orbitCentre = objectToMoveBack->GetTransform();
   orbitCentre.SetPosition(Engine::Lerp(orbitCentre.Position(), original->position, NextFlightStep()));
   if (glm::distance(orbitCentre.Position(), original->position) > centreTolerance) return;
   orbitCentre.SetPosition(original->position);
-  centreToRestore = {};
+  objectToMoveBack = {};
 }
 
 }  // namespace QIV

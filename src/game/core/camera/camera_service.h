@@ -100,7 +100,7 @@ class CameraService : public Vexo::SceneBehaviour {
   float flightSeconds = 0;
   Engine::Listener<State> flightOwner;
   /// The object that the camera orbits. Set after a flight, while the object glides back to its old position.
-  Engine::Ref<Engine::SceneObject> centreToRestore;
+  Engine::Ref<Engine::SceneObject> objectToMoveBack;
   View target;
   std::optional<View> original;  // the view before the last AnimateIn
 };

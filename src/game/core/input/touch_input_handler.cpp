@@ -133,8 +133,8 @@ void TouchInputHandler::ReportOneFingerGesture() {
 void TouchInputHandler::ReportStillFinger() {
   UpdateLastScreenPosition();
   UpdateHits();
-  // UpdatePress adds this frame again, as intended: while the finger doesn't move, a press becomes long in
-  // half the time.
+  // While the finger doesn't move, time counts double, so that a press becomes long sooner. This line adds
+  // the frame once, and ReportOneFingerGesture then calls UpdatePress, which adds it again.
   currentInputInformation.currentPressTime += Engine::Frame::Delta();
   CallUnlessLoading(onTapAndHold);
 }
@@ -168,16 +168,13 @@ void TouchInputHandler::ReportTwoFingerGesture() {
   if (EitherOfTwoTouchesIs(Touch::Phase::Began)) BeginTwoFingerGesture();
   // Also in the first frame, as intended: listeners get the gesture's start and its first update.
   if (IsTwoFingerGestureReported()) UpdateTwoFingerGesture();
-  if (EitherOfTwoTouchesIs(Touch::Phase::Ended)) {
-    startTrackingMultiInputDirection = false;  // ends the gesture
-    ResetPress();
-  }
+  if (EitherOfTwoTouchesIs(Touch::Phase::Ended)) EndTwoFingerGesture();
 }
 
 void TouchInputHandler::BeginTwoFingerGesture() {
   UpdateLastScreenPosition();
   UpdateHits();
-  startTrackingMultiInputDirection = true;
+  startTrackingMultiInputDirection = true;  // from now on, UpdateTwoFingerGesture is called
   currentInputInformation.currentPressTime = 0;
   CallUnlessLoading(onMultiTouchInputUpdated);
 }
@@ -186,6 +183,11 @@ void TouchInputHandler::UpdateTwoFingerGesture() {
   currentInputInformation.currentPressTime += Engine::Frame::Delta();
   UpdateHits();
   CallUnlessLoading(onMultiTouchInputUpdated);
+}
+
+void TouchInputHandler::EndTwoFingerGesture() {
+  startTrackingMultiInputDirection = false;  // from now on, UpdateTwoFingerGesture isn't called
+  ResetPress();
 }
 
 // For a finger that came down during a pause, when presses are ignored.
@@ -279,7 +281,8 @@ void TouchInputHandler::Pause(const Engine::Tracked* requestingObject, Vexo::Inp
     AddOnce(uiPauseRequesters, requestingObject);
   }
   AddOnce(pauseRequesterList, requestingObject);
-  if (paused) return;  // an earlier pause already applies to the camera and all gestures
+  const bool areGesturesPaused = paused;
+  if (areGesturesPaused) return;  // by an earlier pause, which has paused the camera, too
   PauseOrbitCamera(/*stopsMovement=*/what.cameraMovement);
   paused = what.gestures;
 }

@@ -73,6 +73,7 @@ class TouchInputHandler : public Vexo::SceneBehaviour, public Vexo::Input::Event
   void ReportTwoFingerGesture();
   void BeginTwoFingerGesture();
   void UpdateTwoFingerGesture();
+  void EndTwoFingerGesture();
   /// Whether two fingers are down, and their gesture is reported in each frame.
   bool IsTwoFingerGestureReported() const { return startTrackingMultiInputDirection; }
   void CallSwapListeners();

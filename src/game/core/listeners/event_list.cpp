@@ -70,8 +70,10 @@ EventListCore::EventListener EventListCore::ListenerToCall(int position) {
 }
 
 bool EventListCore::RunningCall::Next(AnyListener& next) {
-  function.reset();         // the previous listener has returned, so its function isn't needed any more
-  if (!list) return false;  // the list was destroyed by that listener, or together with its function
+  // Releases the function of the previous listener, which has returned. A function also owns what it has
+  // captured. That may include the owner of this list, so this line can destroy the list.
+  function.reset();
+  if (!list) return false;  // set to null when the list was destroyed
   while (remaining > 0 && !list->propagationHalted) {
     --remaining;
     const EventListener entry = list->ListenerToCall(remaining);

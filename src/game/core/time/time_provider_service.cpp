@@ -99,20 +99,26 @@ void TimeProviderService::Save() {
                           "Unable to Save Encrypted file to disk | Path: '" + saveFilePath + "' ");
 }
 
-/// The device's uptime shows how long ago the server sent its last answer. But a reboot sets the uptime to 0.
-/// So this function uses the device's clock to find the time between that answer and the reboot.
+/// Called when the game starts. The device's uptime shows how long ago the server sent its last answer. But a
+/// reboot sets the uptime to 0, so the time before the reboot must be added.
 void TimeProviderService::CorrectAfterReboot() {
   const std::int64_t lastBoot = state.LastSystemRebootTimeMillis;
   if (lastBoot <= 0) return;  // unknown
   const std::int64_t thisBoot = ToMillisecondsSince1900(Clock::UtcMilliseconds() - Clock::BootMilliseconds());
   if (IsSameBoot(lastBoot, thisBoot)) return;
-  // Add the time since the last boot or, if the server has answered after that boot, since its answer.
-  const std::int64_t uptimeAtAnswer = state.SystemUptimeOffsetMillis;  // 0 if it came before the last boot
-  const std::int64_t timeToAdd = thisBoot - (lastBoot + uptimeAtAnswer);
+  AddTimeBeforeReboot(lastBoot, thisBoot);
+  Save();  // also stores the time of this boot, so that the next call doesn't add the same time again
+}
+
+/// Adds the time from the server's last answer to this boot. If the server hasn't answered since the last
+/// boot, the time before that boot was already added, so this only adds the time since then.
+void TimeProviderService::AddTimeBeforeReboot(std::int64_t lastBoot, std::int64_t thisBoot) {
+  const std::int64_t uptimeAtAnswer = state.SystemUptimeOffsetMillis;  // 0 if none came since the last boot
+  const std::int64_t lastAnswerOrBoot = lastBoot + uptimeAtAnswer;
+  const std::int64_t timeToAdd = thisBoot - lastAnswerOrBoot;
   const bool wasClockSetBack = timeToAdd < 0;
   if (!wasClockSetBack) state.ElapsedUptimeSinceLastNTPSyncMillis += timeToAdd;
-  state.SystemUptimeOffsetMillis = 0;  // from now on, all of the new uptime counts
-  Save();  // also stores the time of this boot, so that the next call doesn't add the same time again
+  state.SystemUptimeOffsetMillis = 0;  // the server hasn't answered since this boot
 }
 
 void TimeProviderService::Initialize(const std::function<void()>& onTimeServiceInitComplete) {

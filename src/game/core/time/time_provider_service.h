@@ -62,6 +62,7 @@ class TimeProviderService : public Vexo::Singleton<TimeProviderService> {
   /// Also stores the boot time.
   void Save();
   void CorrectAfterReboot();
+  void AddTimeBeforeReboot(std::int64_t lastBoot, std::int64_t thisBoot);
   /// Tells Engine::Clock the server time.
   void UpdateEngineClock() const;
   void StartSync(bool waitForFirstAnswer);

@@ -133,7 +133,8 @@ void ConsoleWidget::UpdateList() {
   filteredItems.clear();
   for (std::size_t i = 0; i < items.size(); ++i)
     if (!shownType || items[i].type == shownType) filteredItems.push_back(i);
-  itemLayout->SetSizeDifference({0, float(filteredItems.size()) * consoleLineHeight});
+  const float listHeight = float(filteredItems.size()) * consoleLineHeight;
+  itemLayout->SetSizeDifference({0, listHeight});  // 0: the list stays as wide as its view
   const float heightOutOfView = itemLayout->Height() - Engine::Rect::Of(scrollView->Object())->Height();
   itemLayout->SetAnchoredPosition({0, std::max(heightOutOfView, 0.f)});
 }

@@ -35,21 +35,26 @@ void RememberPersonOfAccount(Robot& robot, AccountPlan& plan) {
   if (plan.IsAtHome(robot) && !person.empty()) plan.homePerson = person;
 }
 
-/// Runs in every frame. Clears `wantedPerson` when the robot plays that person's account, or has waited too
-/// long for it.
+/// Whether the robot now plays the account that it wanted to switch to.
+bool HasReachedWantedAccount(Robot& robot, const AccountPlan& plan, bool hasJustSwitched) {
+  const bool wantsAnyOtherAccount = plan.wantedPerson == AccountPlan::anyoneElse;
+  if (wantsAnyOtherAccount) return hasJustSwitched;
+  return plan.wantedPerson == robot.AccountMemory<ConnectedPerson>().id;
+}
+
+/// Runs in every frame. Remembers whose account the robot plays. If the robot wants to switch to another
+/// account, ends this plan when it has done so, or has waited too long.
 void UpdateAccountPlan(Robot& robot) {
   if (robot.AccountId().empty()) return;
   auto& plan = robot.Memory<AccountPlan>();
   if (plan.homeAccount.empty()) plan.homeAccount = robot.AccountId();  // the first account is the robot's own
   RememberPersonOfAccount(robot, plan);
   const bool hasJustSwitched = NoticeAccountSwitch(robot);
-  if (plan.wantedPerson.empty()) return;
 
-  const bool playsWantedAccount = plan.wantedPerson == AccountPlan::anyoneElse
-                                      ? hasJustSwitched
-                                      : plan.wantedPerson == robot.AccountMemory<ConnectedPerson>().id;
+  const bool wantsToSwitch = !plan.wantedPerson.empty();
+  if (!wantsToSwitch) return;
   const bool hasWaitedTooLong = robot.PlayTime() > plan.wantedSince + maxSecondsUntilSwitch;
-  if (playsWantedAccount || hasWaitedTooLong) plan.wantedPerson.clear();
+  if (HasReachedWantedAccount(robot, plan, hasJustSwitched) || hasWaitedTooLong) plan.wantedPerson.clear();
 }
 
 const Check accountsCheck("accounts", UpdateAccountPlan);

@@ -74,8 +74,9 @@ class Journey : public Engine::Tracked {
   void RunGame(Robot& nextRobot, Purpose nextPurpose);
   void RunWithoutWindow();
   void RunInWindow();
-  bool MayHaveMishaps() const { return mishaps.AreEnabled() && purpose == Purpose::Play; }
+  bool HasMishapsInThisRun() const { return mishaps.AreEnabled() && purpose == Purpose::Play; }
   void PrepareGame();
+  void SkipTimeSinceLastRun();
   void ConnectWithGame();
   void SavePictureOfNewView();
   bool BeforeFrame();
@@ -233,17 +234,20 @@ void Journey::RunInWindow() {
 void Journey::PrepareGame() {
   ConnectWithGame();
   const bool hasRunBefore = report.starts > 0;
-  if (hasRunBefore) {
-    const double secondsSinceLastRun = mishaps.AreEnabled() ? mishaps.RandomPauseSeconds(*robot) : 1;
-    Engine::Clock::Skip(secondsSinceLastRun);
-  }
+  if (hasRunBefore) SkipTimeSinceLastRun();
   ++report.starts;
   robot->PrepareForStart(report.starts);
   DeviceClock::RestoreErrors(*robot);  // the device's clock stays as wrong as it was in the last run
-  if (MayHaveMishaps())
+  if (HasMishapsInThisRun())
     mishaps.ResumeAfterStart(*robot);  // the network may still be off, or the disk full
   else
-    Mishaps::EndAll();  // the game only sends its progress or finishes checks
+    Mishaps::EndAll();  // so that the game can send its progress and finish its checks
+}
+
+/// In a journey with mishaps, the player may stay away for days between two runs of the game.
+void Journey::SkipTimeSinceLastRun() {
+  const double seconds = mishaps.AreEnabled() ? mishaps.RandomPauseSeconds(*robot) : 1;
+  Engine::Clock::Skip(seconds);
 }
 
 void Journey::ConnectWithGame() {
@@ -307,18 +311,17 @@ bool Journey::IsDone() {
 /// Makes the game save its progress, and waits until the game has sent it. Returns true when the backend has
 /// all progress.
 bool Journey::SaveAndCheckSent() {
-  // The checks are only settled while no call to the backend is waiting (see checks/balances.cpp).
-  const bool isAnythingWaiting = !robot->AreChecksSettled();
-  if (isAnythingWaiting) return false;
+  // The check of the balances only settles when the game has nothing left to send.
+  const bool isSending = !robot->AreChecksSettled();
+  if (isSending) return false;
   if (!saveStartedAt) {
     robot->PauseGameFor(/*seconds=*/1);  // a game that is paused saves its progress
     saveStartedAt = robot->PlayTime();
     return false;
   }
-  // Nothing is waiting. But soon after the pause, the reason may be that the game hasn't begun to send yet.
+  // The game begins to send within a second after the pause. If it isn't sending later, it has finished.
   constexpr double maxSecondsUntilSending = 1;
-  const bool mayStillBeginToSend = robot->PlayTime() <= *saveStartedAt + maxSecondsUntilSending;
-  return !mayStillBeginToSend;
+  return robot->PlayTime() > *saveStartedAt + maxSecondsUntilSending;
 }
 
 /// Ends this run of the game, and updates the report.
@@ -334,7 +337,7 @@ void Journey::FinishRun() {
     CloseGame();
   }
   // If the disk was full, the game may have lost progress. The robot then forgets that progress, too.
-  if (MayHaveMishaps()) mishaps.ForgetProgressAfterFullDisk(*robot);
+  if (HasMishapsInThisRun()) mishaps.ForgetProgressAfterFullDisk(*robot);
   constexpr double millisecondsPerDay = 24 * 3600e3;
   report.days = double(Engine::Clock::TrueUtcMilliseconds() - Simulation::defaultDate) / millisecondsPerDay;
 }

@@ -9,7 +9,7 @@ namespace {
 struct MishapKind {
   Mishap mishap;
   std::string_view name;
-  int cards;  // how many cards of the deck show this mishap; 0 if it applies to the whole journey
+  int cardCount;  // how many cards of the deck show this mishap; 0 if it applies to the whole journey
 };
 constexpr MishapKind allKinds[] = {
     {Mishap::Offline, "offline", 2},
@@ -33,18 +33,23 @@ constexpr std::string_view all = "all";
 
 MishapDeck::MishapDeck(std::string_view names) {
   std::istringstream list{std::string(names)};
-  for (std::string name; std::getline(list, name, ',');) {
-    bool isKnown = false;
-    for (const MishapKind& kind : allKinds) {
-      if (name != kind.name && name != all) continue;
-      chosen.insert(kind.mishap);
-      isKnown = true;
-    }
-    if (!isKnown)
-      throw std::invalid_argument("unknown mishap \"" + name + "\", expected one of: " + AllNames());
-  }
+  for (std::string name; std::getline(list, name, ',');) Choose(name);
+  // Put several cards of the likelier mishaps into the deck.
   for (const MishapKind& kind : allKinds)
-    if (Has(kind.mishap)) cards.insert(cards.end(), kind.cards, kind.mishap);
+    if (Has(kind.mishap)) cards.insert(cards.end(), kind.cardCount, kind.mishap);
+}
+
+/// Chooses the mishap with this name, or all of them for "all".
+void MishapDeck::Choose(std::string_view name) {
+  bool isKnown = false;
+  for (const MishapKind& kind : allKinds) {
+    if (name != kind.name && name != all) continue;
+    chosen.insert(kind.mishap);
+    isKnown = true;
+  }
+  if (!isKnown)
+    throw std::invalid_argument("unknown mishap \"" + std::string(name) +
+                                "\", expected one of: " + AllNames());
 }
 
 std::string MishapDeck::AllNames() {

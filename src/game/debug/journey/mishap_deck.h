@@ -41,6 +41,8 @@ class MishapDeck {
   std::optional<Mishap> Draw(Engine::Random& random) const;
 
  private:
+  void Choose(std::string_view name);
+
   std::set<Mishap> chosen;
   std::vector<Mishap> cards;  // has the likelier mishaps several times
 };

@@ -78,9 +78,9 @@ void Mishaps::ResumeAfterStart(Robot& robot) {
     social->People().Join({.id = "77", .name = "Cleo"});  // another person that the login window offers
   // The device may have been switched off since the last run. Its clock may then show a wrong time.
   if (chosenMishaps->Has(Mishap::WrongClock)) DeviceClock::MaybeRebootDevice(robot, random);
-  // Sometimes, the next mishap happens while the game is still loading.
-  secondsUntilNext =
-      double(Chance(chanceWhileLoading) ? random.Float(0, 2) : random.Float(0, maxSecondsBetween));
+  constexpr float secondsOfLoading = 2;
+  const bool happensWhileLoading = Chance(chanceWhileLoading);
+  secondsUntilNext = double(random.Float(0, happensWhileLoading ? secondsOfLoading : maxSecondsBetween));
 }
 
 /// Whether the game has saved all progress, even if the disk was full for a while.

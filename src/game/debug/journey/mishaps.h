@@ -15,8 +15,8 @@ class Mishaps {
   void ChoosePlayerKind(Robot& robot);
   /// Called before the second device's turn. Sometimes makes its player switch to the first device's account.
   void MaybeShareAccount(Robot& second, Robot& first);
-  /// Called when the game starts. The services work again, but the network may still be off, and the disk may
-  /// still be full.
+  /// Called when the game starts. Continues the simulated mishaps of the last run: the network may stay off,
+  /// and the disk full. Then schedules the next mishap.
   void ResumeAfterStart(Robot& robot);
   /// Called when the game ends, even if it was killed. While the disk is full, the game can't save its
   /// progress. If it was full until recently, the robot forgets what it knows of its accounts.

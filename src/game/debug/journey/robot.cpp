@@ -97,10 +97,11 @@ void Robot::Fail(std::string what) {
 /// before it could save that progress. Then only the backend has it, and the game must load it again.
 void Robot::NoticeUnsavedProgress() {
   for (auto& [id, known] : accounts) {
-    if (!HasLatestProgress(known)) continue;
-    // `saveFileWhenLoaded` is empty unless the last run has loaded such progress.
-    const bool isLoadedProgressUnsaved = known.saveFileWhenLoaded == ReadSaveFile();
-    if (isLoadedProgressUnsaved) known.deviceWithLatestProgress = KnownAccount::onlyBackend;
+    const bool hasLoadedProgress = HasLatestProgress(known) && known.saveFileWhenLoaded;
+    if (!hasLoadedProgress) continue;
+    // If the save file is still the same as when the game loaded the progress, that wasn't saved.
+    const bool hasSavedProgress = ReadSaveFile() != *known.saveFileWhenLoaded;
+    if (!hasSavedProgress) known.deviceWithLatestProgress = KnownAccount::onlyBackend;
     known.saveFileWhenLoaded.reset();
   }
 }

@@ -80,15 +80,15 @@ void DailyChallengeService::HandleChallengeEndedWhileClosed() {
   const auto themeIndex = static_cast<std::size_t>(playerData->ThemeIndex);
   if (ended && themeIndex < ended->Themes().size()) endedDailyChallengeThemeId = ended->Themes()[themeIndex];
 
-  if (dailyChallenge) return;  // the progress in the new challenge will replace the old progress
-  KeepResumablePlayerData();   // in case only a wrong clock has ended the challenge
+  if (dailyChallenge) return;         // the progress in the new challenge will replace the old progress
+  CopyPlayerDataIfClockMayBeWrong();  // in case only a wrong clock has ended the challenge
   playerData->Failed = true;
   SavePlayerData(/*saveRemotely=*/false);  // the backend gets the record after the login
 }
 
 /// Keeps a copy of the player's progress in an ended challenge, in case only a wrong clock has ended it. Does
 /// nothing if the server's time is known.
-void DailyChallengeService::KeepResumablePlayerData() {
+void DailyChallengeService::CopyPlayerDataIfClockMayBeWrong() {
   if (!playerData || resumablePlayerData || TimeProviderService::Instance().IsServerTimeAvailable()) return;
   resumablePlayerData = playerData;
   resumableFile.Write(Engine::ToJsonText(*playerData));
@@ -209,14 +209,18 @@ int DailyChallengeService::CurrentLevelIndex() const {
 std::optional<DailyChallengeService::Challenge> DailyChallengeService::CreateDailyChallengeData() const {
   if (!config || !config->Activated()) return {};
   const Vexo::DateTime now = ServerNow();
-  const bool tutorialHasTimeLeft = IsTutorialChallenge() && playerData->TutorialEndUtc >= now;
-  if (tutorialHasTimeLeft && playerData->IsUnfinished()) return CreateTutorialChallenge();
+  const bool hasTutorialTimeLeft = IsTutorialChallenge() && playerData->TutorialEndUtc >= now;
+  if (!hasTutorialTimeLeft) return CreateScheduledChallenge(now);
+  return playerData->IsUnfinished() ? CreateTutorialChallenge() : ChallengeAfterFinishedTutorial(now);
+}
+
+/// Called when the player has completed or failed the tutorial challenge before its time is over. Returns the
+/// calendar's challenge. Until there is one, the tutorial challenge stays, as the overview shows its result.
+std::optional<DailyChallengeService::Challenge> DailyChallengeService::ChallengeAfterFinishedTutorial(
+    Vexo::DateTime now) const {
   if (std::optional<Challenge> scheduled = CreateScheduledChallenge(now)) return scheduled;
-  // If the calendar has none, the finished tutorial challenge stays current until its time is over, as the
-  // overview must still show the result.
-  const bool isTutorialCurrent = dailyChallenge && dailyChallenge->Id == TUTORIAL_ID;
-  if (tutorialHasTimeLeft && isTutorialCurrent) return dailyChallenge;
-  return {};
+  const bool isTutorialStillShown = dailyChallenge && dailyChallenge->Id == TUTORIAL_ID;
+  return isTutorialStillShown ? dailyChallenge : std::nullopt;
 }
 
 /// Returns the calendar's challenge for this time, with the theme that the player has reached.
@@ -399,24 +403,28 @@ const DailyChallengeService::Entry* DailyChallengeService::GetDailyChallengConfi
 
 // ---- playing
 
-void DailyChallengeService::StartDailyChallenge(bool forceStart) {
-  if (!forceStart && !IsAbleToStart()) return;
-  const bool startsTutorial = !playerData;
-  if (!config || (!startsTutorial && !dailyChallenge)) return;  // there is no challenge to start
-
+/// Returns the progress of a player who begins this challenge. Chooses the island and the pet that the
+/// challenge threatens.
+DailyChallengeService::Player DailyChallengeService::CreatePlayerData(const std::string& challengeId) const {
   const QIV::Metagame::IslandData& island = *ServiceLocator::GetBackendService()->GetRandomInhabitedIsland();
   auto pets = island.AssociatedPetIDs();
-  Player newPlayerData{
-      .Id = startsTutorial ? TUTORIAL_ID : dailyChallenge->Id,
-      .AffectedIslandIndex = island.Index(),
-      .AffectedPetId = ListExtensions::TakeOneRandomElement(pets, Engine::Random::Visuals())};
+  return {.Id = challengeId,
+          .AffectedIslandIndex = island.Index(),
+          .AffectedPetId = ListExtensions::TakeOneRandomElement(pets, Engine::Random::Visuals())};
+}
+
+void DailyChallengeService::StartDailyChallenge(bool forceStart) {
+  if (!forceStart && !IsAbleToStart()) return;
+  const bool startsTutorial = !playerData;                      // this is the player's first challenge
+  if (!config || (!startsTutorial && !dailyChallenge)) return;  // there is no challenge to start
+
+  Player newPlayerData = CreatePlayerData(startsTutorial ? TUTORIAL_ID : dailyChallenge->Id);
   if (startsTutorial)
     newPlayerData.TutorialEndUtc = ServerNow() + seconds(config->TutorialDurationInSeconds());
-  KeepResumablePlayerData();  // in case only a wrong clock has ended the last challenge
+  CopyPlayerDataIfClockMayBeWrong();  // so that the player can return to the last challenge if it still runs
   playerData = std::move(newPlayerData);
-  SetCurrentChallenge(CreateDailyChallengeData());  // the result depends on playerData
-
-  // The player gets an introduction to each new challenge.
+  SetCurrentChallenge(CreateDailyChallengeData());  // depends on the new playerData
+  // The introduction to a challenge is a tutorial step, which only appears again after a reset.
   QIV::FTUE::DurationExtensions::Reset(QIV::FTUE::FTUEStep::ContextualDailyChallengeIntroduction);
   SavePlayerData(/*saveRemotely=*/true);
   OnDailyChallengeStarted.CallListeners();

@@ -82,6 +82,7 @@ class DailyChallengeService : public Vexo::Singleton<DailyChallengeService> {
   std::string TimeLeftFormated() const;
   /// Empty before the player's first challenge.
   const std::optional<Player>& PlayerData() const { return playerData; }
+  /// Whether the player's latest challenge is the tutorial challenge, which may be over.
   bool IsTutorialChallenge() const { return playerData && playerData->Id == TUTORIAL_ID; }
   /// 0 when there is no level to play.
   int CurrentLevelId() const;
@@ -150,12 +151,13 @@ class DailyChallengeService : public Vexo::Singleton<DailyChallengeService> {
 
  private:
   void HandleChallengeEndedWhileClosed();
-  void KeepResumablePlayerData();
+  void CopyPlayerDataIfClockMayBeWrong();
   bool IsResumableChallengeRunning();
   bool IsScheduleCertain() const;
   void ResumePlayerData();
   void RestoreResumablePlayerData();
   std::optional<Challenge> CreateDailyChallengeData() const;
+  std::optional<Challenge> ChallengeAfterFinishedTutorial(Vexo::DateTime now) const;
   std::optional<Challenge> CreateScheduledChallenge(Vexo::DateTime now) const;
   ThemeId ReachedThemeId(const Entry& challenge) const;
   Challenge CreateTutorialChallenge() const;
@@ -169,6 +171,7 @@ class DailyChallengeService : public Vexo::Singleton<DailyChallengeService> {
   Engine::Routine UpdateCurrentChallengeAfter(Vexo::DateTime date);
   void CleanUp();
 
+  Player CreatePlayerData(const std::string& challengeId) const;
   void StartChallengeIfAble() { StartDailyChallenge(/*forceStart=*/false); }
   bool ShowEndPopup(ThemeId endedTheme, const std::function<void()>& onContinue) const;
   void LevelStarted();
@@ -186,9 +189,10 @@ class DailyChallengeService : public Vexo::Singleton<DailyChallengeService> {
   void LoadCacheFiles();
   void SyncPlayerData(const std::optional<Player>& remote);
   void AdoptPlayerData(const Player& newData);
-  bool ReplacesLocal(const Player& remote) const;
-  bool IsBehindLocal(const Player& remote) const;
-  bool MayFailedChallengeContinue() const;
+  bool MustReplaceLocal(const Player& remote) const;
+  bool MustUploadLocal(const std::optional<Player>& remote) const;
+  bool IsOlderThanLocal(const Player& remote) const;
+  bool MayWrongClockHaveEndedChallenge() const;
 
   bool initialized = false, gameIsInitialized = false;
   QIV::Backend::CacheFile configFile{CONFIG_FILE, FILE_ENCRYPTION_KEY,

@@ -1,6 +1,5 @@
 // The functions of DailyChallengeService that read and write its files, and exchange data with the backend.
 #include <nlohmann/json.hpp>
-#include <tuple>
 
 #include "engine/base/log.h"
 #include "engine/base/stack.h"
@@ -23,6 +22,14 @@ Record ReadChallengeRecord(std::string_view text) {
   Record record;
   Engine::FromJsonText(record, text);
   return record;
+}
+
+/// Whether `a` has less progress than `b` in the same challenge.
+bool HasLessProgress(const DailyChallengeService::Player& a, const DailyChallengeService::Player& b) {
+  if (a.ThemeIndex != b.ThemeIndex) return a.ThemeIndex < b.ThemeIndex;
+  if (a.LevelIndex != b.LevelIndex) return a.LevelIndex < b.LevelIndex;
+  if (a.Failed != b.Failed) return b.Failed;  // `b` has already played this level, and lost it
+  return a.IntroductionDoneIndex < b.IntroductionDoneIndex;
 }
 }  // namespace
 
@@ -56,20 +63,25 @@ void DailyChallengeService::DeserializeRemotePlayerData(const std::string& json)
   SyncPlayerData(remote);
 }
 
-/// Replaces this device's record with `remote`, the backend's, if that is newer. Uploads ours if it is newer.
+/// This device and the backend both have a record of the player's progress. Replaces the older one with the
+/// newer one. `remote` is the backend's record, if it has one.
 void DailyChallengeService::SyncPlayerData(const std::optional<Player>& remote) {
-  const bool isBackendNewer = remote && (!playerData || ReplacesLocal(*remote));
-  if (isBackendNewer) return AdoptPlayerData(*remote);
-  const bool isBackendOutdated = playerData && (!remote || IsBehindLocal(*remote));
-  // If only a wrong clock has ended the challenge, the player's other devices must not get this record.
-  if (isBackendOutdated && !MayFailedChallengeContinue())
+  if (remote && MustReplaceLocal(*remote)) return AdoptPlayerData(*remote);
+  if (playerData && MustUploadLocal(remote))
     ActionService::Instance().EnqueueAction(
         std::make_shared<action::PlayFabSaveDailyChallengePlayerAction>());
 }
 
+/// Whether the backend needs this device's record, as it has an older one or none.
+bool DailyChallengeService::MustUploadLocal(const std::optional<Player>& remote) const {
+  // This device may have marked the challenge as failed by mistake. Other devices must not learn of that.
+  if (MayWrongClockHaveEndedChallenge()) return false;
+  return !remote || IsOlderThanLocal(*remote);
+}
+
 /// Whether the game has marked the player's challenge as failed only because its time seemed to be over. If a
 /// wrong clock was the reason, the player will continue with the copy in resumablePlayerData.
-bool DailyChallengeService::MayFailedChallengeContinue() const {
+bool DailyChallengeService::MayWrongClockHaveEndedChallenge() const {
   return resumablePlayerData && resumablePlayerData->Id == playerData->Id;
 }
 
@@ -87,35 +99,31 @@ void DailyChallengeService::AdoptPlayerData(const Player& newData) {
   OnRemotePlayerDataAdopted.CallListeners();
 }
 
-/// Whether `remote`, the backend's record, must replace this device's record. Only if it belongs to the
-/// current challenge.
-bool DailyChallengeService::ReplacesLocal(const Player& remote) const {
-  if (!dailyChallenge || remote.Id != dailyChallenge->Id) return false;
+/// Whether `remote`, the backend's record of the player's progress, must replace this device's record.
+bool DailyChallengeService::MustReplaceLocal(const Player& remote) const {
+  if (!playerData) return true;
   const Player& local = *playerData;
-  if (remote.Id != local.Id) return true;  // this device's record belongs to another challenge
-  if (remote.Failed && !local.Failed) return true;
-  const auto nextLevel = [](const Player& record) { return std::pair(record.ThemeIndex, record.LevelIndex); };
-  if (nextLevel(remote) != nextLevel(local)) return nextLevel(remote) > nextLevel(local);
-  // At equal progress, the device that has seen more introductions wins.
+  const bool isRemoteCurrent = dailyChallenge && dailyChallenge->Id == remote.Id;
+  if (!isRemoteCurrent) return false;
+  if (remote.Id != local.Id) return true;           // this device's record belongs to another challenge
+  if (remote.Failed && !local.Failed) return true;  // a player who has failed elsewhere can't go on here
+  // Otherwise, the record with more progress wins, even if the player has failed on this device.
+  if (remote.ThemeIndex != local.ThemeIndex) return remote.ThemeIndex > local.ThemeIndex;
+  if (remote.LevelIndex != local.LevelIndex) return remote.LevelIndex > local.LevelIndex;
   return remote.IntroductionDoneIndex > local.IntroductionDoneIndex;
 }
 
-/// Whether this device's record must replace `remote`, the backend's record.
-bool DailyChallengeService::IsBehindLocal(const Player& remote) const {
-  const bool isSameChallenge = remote.Id == playerData->Id;
-  if (!isSameChallenge) {
-    if (IsTutorialChallenge()) return false;  // it comes first, so the backend's challenge is newer
-    const bool isLocalChallengeCurrent = dailyChallenge && dailyChallenge->Id == playerData->Id;
-    return isLocalChallengeCurrent;
-  }
-  const auto progress = [](const Player& record) {
-    return std::tuple(record.ThemeIndex, record.LevelIndex, record.Failed, record.IntroductionDoneIndex);
-  };
-  return progress(remote) < progress(*playerData);
+/// Whether `remote`, the backend's record of the player's progress, is older than this device's record.
+bool DailyChallengeService::IsOlderThanLocal(const Player& remote) const {
+  const Player& local = *playerData;
+  if (remote.Id == local.Id) return HasLessProgress(remote, local);
+  // The records belong to different challenges. The tutorial challenge is always the older one.
+  const bool isLocalCurrent = dailyChallenge && dailyChallenge->Id == local.Id;
+  return isLocalCurrent && local.Id != TUTORIAL_ID;
 }
 
 void DailyChallengeService::Clear() {
-  CleanUp();  // forgets the current challenge
+  CleanUp();  // forgets the old account's challenge
   playerData.reset();
   resumablePlayerData.reset();
   playerDataAtLevelStart.reset();
@@ -123,7 +131,7 @@ void DailyChallengeService::Clear() {
   endedDailyChallengeThemeId = ThemeId::None;
   playerFile.Delete();
   resumableFile.Delete();
-  SetCurrentChallenge(CreateDailyChallengeData());  // the calendar's challenge still runs
+  SetCurrentChallenge(CreateDailyChallengeData());  // the new account gets the calendar's challenge
 }
 
 void DailyChallengeService::SavePlayerData(bool saveRemotely) {

@@ -30,6 +30,7 @@ using QIV::Backend::UserService;
 using Vexo::WholeSeconds;
 
 namespace {
+constexpr int noTimeLeft = -1;  // the event's time left when it is over
 
 bool IsWithinDates(const CollectionEventService::EventVO& event, Vexo::DateTime now) {
   return event.StartDateUtc <= now && now <= event.EndDateUtc;
@@ -103,12 +104,12 @@ Engine::Routine CollectionEventService::UpdateEventStateRegularly() {
 
 /// Called once a second, and whenever something has changed.
 void CollectionEventService::UpdateEventState() {
-  // This check ignores whether the event runs, as StartOrEndEventOnTime decides that.
-  const bool isInGroupOfEvent = IsAllowedToPlayWithoutEventRunningCheck();
-  if (isInGroupOfEvent) return StartOrEndEventOnTime();
-  if (isRunning) {  // the player has lost the group, for example by changing to another account
+  // Whether the player has joined the event and reached the required level. The event may not run yet.
+  const bool canTakePart = IsAllowedToPlayWithoutEventRunningCheck();
+  if (canTakePart) return StartOrEndEventOnTime();
+  if (isRunning) {  // the player can no longer take part, for example after changing to another account
     EndEvent();
-    eventTimeLeft = -1;
+    eventTimeLeft = noTimeLeft;
   }
   JoinGroupOfNewEvent();
 }
@@ -118,7 +119,8 @@ void CollectionEventService::StartOrEndEventOnTime() {
   const Vexo::DateTime now = ServerNow();
   const bool hasBegun = collectionEvent->StartDateUtc <= now;
   const bool isOver = collectionEvent->EndDateUtc <= now;
-  eventTimeLeft = std::max(WholeSeconds(collectionEvent->EndDateUtc - now), -1);
+  const int secondsLeft = WholeSeconds(collectionEvent->EndDateUtc - now);  // negative after the end
+  eventTimeLeft = std::max(secondsLeft, noTimeLeft);
   if (isRunning && isOver)
     EndEvent();  // the player gets the rewards later, in FinishCollectionEventAndGrantRewards
   else if (!isRunning && hasBegun && !isOver)

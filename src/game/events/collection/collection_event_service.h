@@ -139,6 +139,7 @@ class CollectionEventService : public Vexo::Singleton<CollectionEventService> {
   /// A group of a past event, and how many items its members have collected. Copied before the event is
   /// finished, which sets the player's own number of items to 0.
   struct PastGroup {
+    const std::string& EventId() const { return payload.id; }
     Payload payload;
     int totalItems = 0;
   };
@@ -180,7 +181,9 @@ class CollectionEventService : public Vexo::Singleton<CollectionEventService> {
   void FinishCollectionEventAndGrantRewards();
   void OnEventFinished();
   void LeaveGroupOf(const std::string& eventId);
-  std::vector<QIV::Reward> GrantedRewards(EventVO event, const PastGroup& group) const;
+  void ReportGrantedRewards(const EventVO& event, const PastGroup& group);
+  std::vector<RewardVO> RewardsForThisPlayer(EventVO event) const;
+  std::vector<QIV::Reward> GrantedRewards(const EventVO& event, const PastGroup& group) const;
 
   bool initialized = false, tutorialsAreLoaded = false;
   std::optional<vo::collectionevent::CollectionEventConfigVO> config;

@@ -128,8 +128,8 @@ void CollectionEventService::OnMessagesUpdated() {
       std::make_shared<action::PlayFabUpdateCollectionEventMessageCollectedItemsAction>());
 }
 
-/// The backend sends the player's messages before the inventory. So only now are both the group and the
-/// player's item count known, and the event can start.
+/// The event can only start when the game knows the player's group and item count. The group is in one of the
+/// player's messages, which the backend sends first. The item count is in the inventory, which arrives now.
 void CollectionEventService::InvetoryUpdated(InventoryService::Update update) {
   const bool hasBackendSentItemCount = !update.updatedFromCache && !update.itemUpdateOnly;
   if (hasBackendSentItemCount) AddUnsubmittedItemsToCount();

@@ -126,17 +126,20 @@ void CollectionEventService::FinishCollectionEventAndGrantRewards() {
 
 /// Called when the backend has granted the rewards of a past event.
 void CollectionEventService::OnEventFinished() {
-  const PastGroup group = *pastGroup;
+  const PastGroup group = *pastGroup;  // the player's group, stored when the game asked for the rewards
   pastGroup.reset();
-  const std::string& eventId = group.payload.id;
-  LeaveGroupOf(eventId);
-  const EventVO* finishedEvent = FindEvent([&](const EventVO& event) { return event.id == eventId; });
-  if (!finishedEvent) return;
+  LeaveGroupOf(group.EventId());
+  const EventVO* pastEvent = FindEvent([&](const EventVO& event) { return event.id == group.EventId(); });
+  if (pastEvent) ReportGrantedRewards(*pastEvent, group);
+}
 
-  const std::vector<QIV::Reward> granted = GrantedRewards(*finishedEvent, group);
+/// Reports the rewards of a past event to the listeners and to the analytics.
+void CollectionEventService::ReportGrantedRewards(const EventVO& event, const PastGroup& group) {
+  const std::vector<QIV::Reward> granted = GrantedRewards(event, group);
   if (!granted.empty()) OnFinishedCollectionEventAndGrantedRewards.CallListeners(granted);
+  const std::size_t otherMembers = group.payload.participants.size();
   DataCortexTrackingService::Instance().SendCollectionEventEvent(
-      eventId, std::to_string(granted.size()), std::to_string(group.payload.participants.size()), "finished");
+      group.EventId(), std::to_string(granted.size()), std::to_string(otherMembers), "finished");
 }
 
 /// Forgets the player's group, unless the player is in the group of another event by now. The game knows the
@@ -148,13 +151,23 @@ void CollectionEventService::LeaveGroupOf(const std::string& eventId) {
   messagePayload.reset();
 }
 
-/// Returns the rewards that the group had unlocked and the player had not claimed.
-std::vector<QIV::Reward> CollectionEventService::GrantedRewards(EventVO event, const PastGroup& group) const {
-  AssignRewardsToCollectionEventReward(event);
+/// Returns the event's rewards with their contents. The last one depends on the player's pets.
+std::vector<CollectionEventService::RewardVO> CollectionEventService::RewardsForThisPlayer(
+    EventVO event) const {
+  AssignRewardsToCollectionEventReward(event);  // completes event.rewards
+  return event.rewards;
+}
+
+/// Returns the rewards that the backend grants when an event is over: those that the group has unlocked, but
+/// that the player hasn't claimed.
+std::vector<QIV::Reward> CollectionEventService::GrantedRewards(const EventVO& event,
+                                                                const PastGroup& group) const {
+  const std::vector<RewardVO> rewards = RewardsForThisPlayer(event);
   std::vector<QIV::Reward> granted;
-  for (std::size_t index = 0; index < event.rewards.size(); ++index)
-    if (event.rewards[index].cost <= group.totalItems && !IsClaimed(group.payload, index))
-      granted.push_back(event.rewards[index].Reward);
+  for (std::size_t index = 0; index < rewards.size(); ++index) {
+    const bool isUnlocked = group.totalItems >= rewards[index].cost;
+    if (isUnlocked && !IsClaimed(group.payload, index)) granted.push_back(rewards[index].Reward);
+  }
   return granted;
 }
 

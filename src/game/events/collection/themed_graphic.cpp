@@ -50,7 +50,7 @@ void ThemedGraphic::RestoreAll(Engine::SceneObject& root) {
 void ThemedGraphic::Reskin(const Part& part, bool hardLevel) {
   if (!templateLook) templateLook = CurrentLook();
   const std::string& colourName = hardLevel && !hardColour.empty() ? hardColour : colour;
-  // The theme calls the colour of a text's outline its material.
+  // Layouts call the colour of a text's edge its material.
   const std::string& edgeName = hardLevel && !hardMaterial.empty() ? hardMaterial : material;
   ApplyLook({.sprite = ChooseSprite(part),
              .colour = ChooseColour(part, colourName, templateLook->colour),
@@ -77,12 +77,15 @@ ThemedGraphic::Look ThemedGraphic::CurrentLook() const {
           .edge = text ? text->Edge() : Engine::Colour()};
 }
 
-/// Changes only what the graphic takes from the theme. For example, `colour` is the name of a colour in the
-/// theme. If it is empty, the graphic keeps its own. `material` names the colour of a text's edge.
+/// Changes only what the theme sets for this graphic.
 void ThemedGraphic::ApplyLook(const Look& look) {
-  if (!colour.empty()) Get<Engine::Graphic>()->SetColour(look.colour);
-  if (auto* text = Get<Engine::Text>(); text && !material.empty()) text->SetEdge(look.edge);
-  if (auto* image = Get<Engine::Image>(); image && !sprite.empty()) {
+  // Each field names a value in the theme. It is empty if the graphic keeps its own value.
+  const bool hasThemeColour = !colour.empty();
+  const bool hasThemeEdge = !material.empty();  // layouts call the colour of a text's edge its material
+  const bool hasThemeSprite = !sprite.empty();
+  if (hasThemeColour) Get<Engine::Graphic>()->SetColour(look.colour);
+  if (auto* text = Get<Engine::Text>(); text && hasThemeEdge) text->SetEdge(look.edge);
+  if (auto* image = Get<Engine::Image>(); image && hasThemeSprite) {
     image->SetSprite(look.sprite);
     image->SetEnabled(image->HasSprite());
   }

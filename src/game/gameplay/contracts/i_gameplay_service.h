@@ -29,7 +29,7 @@ class ITutorialsInLevel;
 struct PowerUpRequest {
   ItemType type;
   bool canBePutBack = false;
-  bool isTapped = false;  // the player has just tapped the power-up's button
+  bool buttonWasTapped = false;  // the player has just tapped the power-up's button
 };
 
 /// The level that is being played. To hear of events in the level, add listeners to its EventLists.

@@ -50,8 +50,8 @@ struct SpecialBubbleOptions {
   bool shootThree = false;
   bool allowSwapping = false;
   bool showOnlyFirstSlot = false;
-  bool addSlot = false;   // if false, the bubble in the last slot goes back to the hopper
-  bool isTapped = false;  // the player has just tapped the power-up's button
+  bool addSlot = false;          // if false, the bubble in the last slot goes back to the hopper
+  bool buttonWasTapped = false;  // the player has just tapped the power-up's button
 };
 
 class ILauncherForSpecialBubble {

@@ -178,23 +178,35 @@ bool Launcher::MayAimFrom(InputPositionState side) const {
 Launcher::Aim Launcher::UpdateAim(Vec3 touchedPoint) {
   const Vec3 toFinger = DirectionTo(touchedPoint);
   const InputPositionState side = CheckCurrentPosition(AngleBetween(up, toFinger), touchedPoint);
-  // Until it is lifted, the finger can only aim on the side where it begins: above the launcher or below it.
-  const bool hasChosenSide = inputStartPositionState != InputPositionState::Invalid;
-  if (!hasChosenSide) inputStartPositionState = side;
+  KeepFirstSide(side);  // until the finger is lifted, MayAimFrom only accepts this side
   const bool valid = MayAimFrom(side);
-  const bool justStarted = valid && !IsAiming();
-  if (justStarted) onAimStarted.CallListeners(Vec2(toFinger));  // the listeners ignore the direction
-
-  const Vec3 direction = DirectionOfShot(toFinger, justStarted);
-  lastInputState = valid ? side : InputPositionState::Invalid;  // IsAiming() returns `valid` from now on
-  if (valid) {
-    onAim.CallListeners(Vec2(direction));
-  } else {
-    smoothing.Clear();                              // the next aim begins without old directions
-    onAimCancelled.CallListeners(Vec2(direction));  // repeated until the finger aims again
-  }
+  const Vec3 direction = valid ? MoveAim(toFinger, side) : CancelAim(toFinger);
   FadeAimLine(/*in=*/valid);
   return {direction, valid};
+}
+
+/// Remembers on which side of the launcher the finger begins to aim: above it or below it.
+void Launcher::KeepFirstSide(InputPositionState side) {
+  if (inputStartPositionState == InputPositionState::Invalid) inputStartPositionState = side;
+}
+
+/// Starts to aim, or follows the finger that aims already. Returns the direction of a shot.
+Vec3 Launcher::MoveAim(Vec3 toFinger, InputPositionState side) {
+  const bool justStarted = !IsAiming();
+  if (justStarted) onAimStarted.CallListeners(Vec2(toFinger));  // the listeners ignore the direction
+  const Vec3 direction = DirectionOfShot(toFinger, justStarted);
+  lastInputState = side;  // IsAiming() is true from now on
+  onAim.CallListeners(Vec2(direction));
+  return direction;
+}
+
+/// Called as long as the finger is where it can't aim.
+Vec3 Launcher::CancelAim(Vec3 toFinger) {
+  const Vec3 direction = DirectionOfShot(toFinger, /*justStarted=*/false);
+  lastInputState = InputPositionState::Invalid;  // IsAiming() is false from now on
+  smoothing.Clear();                             // the next aim begins without old directions
+  onAimCancelled.CallListeners(Vec2(direction));
+  return direction;
 }
 
 /// Smooths the aim, unless it has just started.
@@ -222,7 +234,7 @@ static Vec3 TurnClockwise(Vec3 direction, float degrees) {
 Launcher::SideDirections Launcher::GetDirectionsForShotsOfThree(Vec3 direction) const {
   // All angles are in degrees, clockwise from straight up. So they are negative on the left.
   const float angle = AngleBetween(up, direction) * glm::sign(direction.x);
-  // The outer bubbles fly no flatter than the player may aim.
+  // The outer bubbles fly no flatter than the player may aim, or than the middle one if that is even flatter.
   const float maxAngle = std::max(std::abs(angle), MaxAimAngle());
   const float leftAngle = std::clamp(angle - angleDifferenceForShotsOfThree, -maxAngle, maxAngle);
   const float rightAngle = std::clamp(angle + angleDifferenceForShotsOfThree, -maxAngle, maxAngle);
@@ -282,8 +294,8 @@ void Launcher::StartAim(Vec3 touchedPoint) {
   if (visualizer) visualizer->ClearTarget();
   const Aim aim = UpdateAim(touchedPoint);
   if (!aim.valid) return;
-  // By design, a new touch announces its aim a second time, after UpdateAim. The listeners only show that the
-  // player is aiming, so this changes nothing for them.
+  // UpdateAim has already called these listeners. The second call is redundant, but kept for listeners that
+  // expect both calls at the start of a touch.
   onAimStarted.CallListeners(Vec2(aim.direction));
   onAim.CallListeners(Vec2(aim.direction));
 }
@@ -469,21 +481,27 @@ void Launcher::ShootFirstBubble(Vec3 direction) {
 
   ILaunchableBubble& bubble = *ActiveBubble();
   shotInFlight.assign(1, &bubble);  // RemoveTrappedShot watches these bubbles
-  // The rack must know the shot before it flies, so that it notices when the bubble disappears.
-  if (HasSideBubbles())
-    LaunchSideBubbles(bubble, direction);
-  else
+  // In both cases, the rack hears of the shot before it flies. So it notices if a bubble disappears.
+  if (HasSideBubbles()) {
+    const SideBubbles sideBubbles = MakeSideBubbles(bubble);
+    rack->Launched(/*bubblesLaunched=*/3, sideBubbles.left, sideBubbles.right, &bubble);
+    LaunchSideBubbles(sideBubbles, direction);
+  } else {
     rack->Launched(/*bubblesLaunched=*/1, &bubble);
+  }
+  LaunchFromFirstSlot(bubble, direction);
+}
 
-  bubbleHolder->Dequeue();                // before Launch, whose listeners expect an empty first slot
-  const BubbleType type = bubble.Type();  // a bubble that acts at once has no type after Launch
+void Launcher::LaunchFromFirstSlot(ILaunchableBubble& bubble, Vec3 direction) {
+  bubbleHolder->Dequeue();  // before Launch, whose listeners expect an empty first slot
+  // Some bubbles don't fly: they act in Launch, and return to their pool, where they lose their type.
+  const BubbleType type = bubble.Type();
   bubble.Launch(Vec2(direction), launchStrength);
   onLaunched.CallListeners();
   if (IsFlying(&bubble))
     timeoutForBubblesBeingTrapped.Start();
   else
-    shotInFlight.clear();  // the bubble has acted on the launcher, and is already gone
-
+    shotInFlight.clear();
   onLaunchedWithInfo.CallListeners({.Position = bubble.BubbleObject().GetTransform().Position(),
                                     .Color = ColourOf(bubble),
                                     .BubbleTransform = &bubble.BubbleObject(),
@@ -491,9 +509,8 @@ void Launcher::ShootFirstBubble(Vec3 direction) {
                                     .Type = type});
 }
 
-/// Launches the outer two bubbles of a shot with three. The middle one is still on the launcher.
-void Launcher::LaunchSideBubbles(ILaunchableBubble& middle, Vec3 direction) {
-  const SideDirections sideDirections = GetDirectionsForShotsOfThree(direction);
+/// Makes two copies of the first bubble for a shot with three bubbles.
+Launcher::SideBubbles Launcher::MakeSideBubbles(ILaunchableBubble& middle) {
   BubbleTemplatesPool& pool = gameplayService->BubblePool();
   auto makeSideBubble = [&] {
     ILaunchableBubble* bubble = pool.GetBubble(middle.GetData(), BubblePosition()).bubble;
@@ -503,9 +520,13 @@ void Launcher::LaunchSideBubbles(ILaunchableBubble& middle, Vec3 direction) {
   };
   ILaunchableBubble* left = makeSideBubble();
   ILaunchableBubble* right = makeSideBubble();
-  rack->Launched(/*bubblesLaunched=*/3, left, right, &middle);
-  left->Launch(Vec2(sideDirections.left), launchStrength);
-  right->Launch(Vec2(sideDirections.right), launchStrength);
+  return {.left = left, .right = right};
+}
+
+void Launcher::LaunchSideBubbles(const SideBubbles& bubbles, Vec3 direction) {
+  const SideDirections directions = GetDirectionsForShotsOfThree(direction);
+  bubbles.left->Launch(Vec2(directions.left), launchStrength);
+  bubbles.right->Launch(Vec2(directions.right), launchStrength);
   onLaunchedThreeBubbles.CallListeners();
 }
 
@@ -535,17 +556,21 @@ void Launcher::FollowEarlyFinger() {
   const Vec3 position = *TouchedPoint();
   if (touches[0].phase == Engine::Touch::Phase::Began) RememberWhatFingerTouches(position);
   const bool isOnlyFinger = touches.size() == 1;
-  if (!isOnlyFinger || IsBlocked()) return touch.ForgetEarlyFinger();
+  if (!isOnlyFinger || StaysBlockedAfterTurn()) return touch.ForgetEarlyFinger();
   const bool isLifted = touches[0].phase >= Engine::Touch::Phase::Ended;
-  const bool launcherIsReady = !inputHandler->IsPaused() && AllowInput();
+  const bool isTurnOver = IsReadyForNextShot();
   if (isLifted)
-    EndEarlyTouch(position);
-  else if (launcherIsReady && touch.EarlyFingerWantsToAim(position))
+    RequestTappedBubble(position);  // too early to shoot, but a tap on a waiting bubble still counts
+  else if (isTurnOver && touch.EarlyFingerWantsToAim(position))
     BeginEarlyAim();
 }
 
-void Launcher::EndEarlyTouch(Vec3 position) {
-  // LoadRequestedBubble loads the tapped bubble as soon as the turn is over.
+/// Whether the turn is over. Until then, the rack pauses the input, or the next bubble isn't loaded yet.
+bool Launcher::IsReadyForNextShot() const { return !inputHandler->IsPaused() && AllowInput(); }
+
+/// Called when a finger is lifted that came down during the turn. If it has tapped a waiting bubble,
+/// LoadRequestedBubble loads this bubble as soon as the turn is over.
+void Launcher::RequestTappedBubble(Vec3 position) {
   if (touchedBubble && touch.EarlyFingerTapsBubble(position)) requestedBubble = touchedBubble;
   touch.ForgetEarlyFinger();
 }
@@ -556,7 +581,7 @@ void Launcher::BeginEarlyAim() {
 }
 
 /// Whether something other than the running turn keeps the player from shooting.
-bool Launcher::IsBlocked() const {
+bool Launcher::StaysBlockedAfterTurn() const {
   return launcherState == LauncherState::Disabled || IsCoveredByScreen() || TutorialBlocksTouches();
 }
 
@@ -598,11 +623,9 @@ bool Launcher::AskForSacrifice() {
 /// the launcher is only disabled.
 void Launcher::SpecialBubbleOverride(ILaunchableBubble* bubble, SpecialBubbleOptions options) {
   if (bubble) {
-    IgnoreEarlierTouches();
-    // A quick tap may still be meant for the previous bubble, unless the player has just tapped the button
-    // that loads this one.
-    if (!options.isTapped) touch.IgnoreTapsRightAfterSpecialBubble();
+    IgnoreTouchesForPreviousBubble(options.buttonWasTapped);
     LoadSpecialBubble(*bubble, options);
+    ResumeNormallyWhenShotOrSwapped();
   } else {
     DeactivateLauncherState();
   }
@@ -610,11 +633,14 @@ void Launcher::SpecialBubbleOverride(ILaunchableBubble* bubble, SpecialBubbleOpt
   if (options.showOnlyFirstSlot) bubbleHolder->ShowOnlyFirstSlot();
 }
 
-/// Called when another bubble comes to the front. Earlier touches were meant for the previous one.
-void Launcher::IgnoreEarlierTouches() {
+/// Called when a special bubble takes the place of the bubble that the player has aimed with.
+/// `buttonWasTapped` tells whether the player has just tapped the button that loads the special bubble.
+void Launcher::IgnoreTouchesForPreviousBubble(bool buttonWasTapped) {
   UserInputCancel();
   touch.ForgetEarlyFinger();
   requestedBubble = nullptr;
+  // A player who hasn't asked for the special bubble may still tap to shoot the previous one.
+  if (!buttonWasTapped) touch.IgnoreTapsRightAfterSpecialBubble();
 }
 
 void Launcher::LoadSpecialBubble(ILaunchableBubble& bubble, const SpecialBubbleOptions& options) {
@@ -624,7 +650,10 @@ void Launcher::LoadSpecialBubble(ILaunchableBubble& bubble, const SpecialBubbleO
     bubbleHolder->AddBubbleSlot({.showVisuals = true});
   }
   bubbleHolder->EnqueueInFront(bubble, options.shootThree, options.addSlot);
-  // Until this bubble is shot or swapped, swapping may be forbidden and the other slots may be hidden.
+}
+
+/// Ends SpecialBubbleOverride as soon as the special bubble is shot or swapped.
+void Launcher::ResumeNormallyWhenShotOrSwapped() {
   const auto resumeNormally = Listen<&Launcher::ResumeNormalBehaviourAfterSpecialOverride>(this);
   onLaunched.RegisterListener(resumeNormally);
   bubbleHolder->OnBubbleExchanged.RegisterListener(resumeNormally);

@@ -125,6 +125,10 @@ class Launcher : public Vexo::SceneBehaviour,
     Engine::Vec3 direction;
     bool valid;
   };
+  /// The outer two bubbles in a shot with three bubbles.
+  struct SideBubbles {
+    ILaunchableBubble *left, *right;
+  };
   InputPositionState CheckCurrentPosition(float angle, Engine::Vec3 input) const;
   bool MayBeTapOnSwapButton(Engine::Vec3 point) const;
   bool MayAimFrom(InputPositionState side) const;
@@ -134,20 +138,26 @@ class Launcher : public Vexo::SceneBehaviour,
   /// Lets the next touch aim from either side of the launcher: above it or below it.
   void ResetAim() { inputStartPositionState = lastInputState = InputPositionState::Invalid; }
   Aim UpdateAim(Engine::Vec3 touchedPoint);
+  void KeepFirstSide(InputPositionState side);
+  Engine::Vec3 MoveAim(Engine::Vec3 toFinger, InputPositionState side);
+  Engine::Vec3 CancelAim(Engine::Vec3 toFinger);
   Engine::Vec3 DirectionOfShot(Engine::Vec3 toFinger, bool justStarted);
   void StartAim(Engine::Vec3 touchedPoint);
   void FadeAimLine(bool in);
   void AnnounceCancelledAim();
   void Launch(const InputInfo& info);
   void ShootFirstBubble(Engine::Vec3 direction);
-  void LaunchSideBubbles(ILaunchableBubble& middle, Engine::Vec3 direction);
+  void LaunchFromFirstSlot(ILaunchableBubble& bubble, Engine::Vec3 direction);
+  SideBubbles MakeSideBubbles(ILaunchableBubble& middle);
+  void LaunchSideBubbles(const SideBubbles& bubbles, Engine::Vec3 direction);
   void RemoveTrappedShot();
   void ClearLine();
   void HideHighlights();
   void DrawAimLine(Engine::Vec3 direction);
   void AnnounceLineColor(Engine::Colour color);
-  void IgnoreEarlierTouches();
+  void IgnoreTouchesForPreviousBubble(bool buttonWasTapped);
   void LoadSpecialBubble(ILaunchableBubble& bubble, const SpecialBubbleOptions& options);
+  void ResumeNormallyWhenShotOrSwapped();
   void RegisterPermanentListeners();
   void PrepareAimLine();
   void ReportExchangedBubble() { onBubbleExchanged.CallListeners(); }
@@ -160,7 +170,8 @@ class Launcher : public Vexo::SceneBehaviour,
   Engine::Vec2 ComputeLinearAimLineEnd(Engine::Vec2 start, Engine::Vec2 direction) const;
   bool TutorialBlocksTouches() const;
   bool IsCoveredByScreen() const;
-  bool IsBlocked() const;
+  bool StaysBlockedAfterTurn() const;
+  bool IsReadyForNextShot() const;
   AimingTouch::Finger ToFinger(const InputInfo& info) const;
   /// Also returns true on a waiting bubble, since a tap there swaps, too.
   bool IsOnSwapButton(Engine::Vec3 point) const;
@@ -169,7 +180,7 @@ class Launcher : public Vexo::SceneBehaviour,
   void LoadRequestedBubble();
   void RememberWhatFingerTouches(Engine::Vec3 position);
   void FollowEarlyFinger();
-  void EndEarlyTouch(Engine::Vec3 position);
+  void RequestTappedBubble(Engine::Vec3 position);
   void BeginEarlyAim();
   /// Returns where the first finger is in the world, even while gestures are paused.
   std::optional<Engine::Vec3> TouchedPoint() const;

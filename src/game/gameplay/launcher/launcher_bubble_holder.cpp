@@ -35,9 +35,8 @@ void LauncherBubbleHolder::Inject(IHopperForLauncher& levelHopper, IGameplayServ
 void LauncherBubbleHolder::Initialize() {
   if (!initialized) {
     initialized = true;
-    // Subscribes to the number of the turn.
-    gameplayService->CurrentTurn().Get(this,
-                                       Engine::Listen<&LauncherBubbleHolder::CheckColorsAfterTurn>(this));
+    gameplayService->CurrentTurn().Subscribe(
+        this, Engine::Listen<&LauncherBubbleHolder::CheckColorsAfterTurn>(this));
   }
   for (LauncherBubbleSlot& slot : slots) slot.Initialize();
   // The other slots stay hidden until a boost or a special bubble needs them.
@@ -190,26 +189,27 @@ void LauncherBubbleHolder::Refresh() {
 /// the last one gets a new bubble from the hopper.
 void LauncherBubbleHolder::RefillSlots(int startingFromSlot) {
   if (currentState != States::DequeuingAllForLevelEnd) currentState = States::Reloading;
-  if (ContainsPowerUp() && !FirstSlot().IsEmpty()) return;  // refills later, when the first slot is empty
-  LauncherBubbleSlot& slot = slots[static_cast<std::size_t>(startingFromSlot)];
+  // A loaded power-up hides the other slots. They are refilled when it has left the first slot.
+  const bool powerUpIsLoaded = ContainsPowerUp() && !FirstSlot().IsEmpty();
+  if (powerUpIsLoaded) return;
   const bool isLastSlot = startingFromSlot == static_cast<int>(UsedSlots()) - 1;
-  if (isLastSlot) {
-    FillSlot(slot);
-  } else {
-    RefillSlots(startingFromSlot + 1);  // first, so that the slot behind has a bubble to give
-    if (slot.IsEmpty()) PullBubbleForward(startingFromSlot);
-  }
+  if (isLastSlot)
+    FillSlot(Slots().back());  // from the hopper
+  else
+    FillFromSlotBehind(startingFromSlot);
   ReplaceBubblesOfMissingColors();
 }
 
-/// Fills a slot with the bubble of the slot behind it, which then needs another one.
-void LauncherBubbleHolder::PullBubbleForward(int emptySlot) {
-  const auto index = static_cast<std::size_t>(emptySlot);
-  MoveBubble(/*from=*/slots[index + 1], /*to=*/slots[index]);
-  RefillSlots(emptySlot + 1);
+/// Also fills the slots behind this one.
+void LauncherBubbleHolder::FillFromSlotBehind(int slotNumber) {
+  RefillSlots(slotNumber + 1);  // first, so that the slot behind has a bubble to give
+  LauncherBubbleSlot& slot = slots[static_cast<std::size_t>(slotNumber)];
+  if (!slot.IsEmpty()) return;
+  MoveBubble(/*from=*/slots[static_cast<std::size_t>(slotNumber) + 1], /*to=*/slot);
+  RefillSlots(slotNumber + 1);  // again, because the slot behind has given its bubble away
 }
 
-/// Gets a bubble from the hopper for an empty slot.
+/// Does nothing if the slot has a bubble.
 void LauncherBubbleHolder::FillSlot(LauncherBubbleSlot& slot) {
   if (currentState == States::DequeuingAllForLevelEnd || !slot.IsEmpty()) return;
   if (BubbleData* data = hopper->GetNextBubbleData()) {
@@ -218,10 +218,11 @@ void LauncherBubbleHolder::FillSlot(LauncherBubbleSlot& slot) {
     slot.SetBubble(gameplayService->BubblePool().GetBubble(data, hopperPosition).bubble);
     if (slot.Bubble()) slot.Bubble()->PlacedOnLauncher();
   }
-  OnBubblePlaced.CallListeners();  // also if the hopper had no bubble
+  // Also called if the hopper was empty, because a warning about the last bubbles depends on it.
+  OnBubblePlaced.CallListeners();
 }
 
-/// Replaces waiting bubbles whose colour has left the rack.
+/// Replaces bubbles on the launcher if no bubble on the rack has their colour any more.
 void LauncherBubbleHolder::ReplaceBubblesOfMissingColors() {
   if (currentState == States::DequeuingAllForLevelEnd) return;
   for (LauncherBubbleSlot& slot : Slots()) {
@@ -280,15 +281,17 @@ void LauncherBubbleHolder::AddBubbleSlot(Immediately immediately) {
   RearrangeLayout(static_cast<int>(UsedSlots()));
 }
 
-/// Called when a special bubble has been shot. It was in the first slot, but the last slot is removed, so the
-/// other bubbles move forward.
+/// Called when a special bubble has been shot, which had brought its own slot. Removes the last slot.
 void LauncherBubbleHolder::RemoveSpecialBubbleSlot() {
   if (extraSlots < 1) return;
   LauncherBubbleSlot& lastSlot = Slots().back();
-  if (lastSlot.IsEmpty())
+  if (lastSlot.IsEmpty()) {
     lastSlot.ShowVisuals(false);
-  else
-    ChangeBubbles(/*reverse=*/false);  // assigns each bubble to the slot in front of it
+  } else {
+    // The last bubble needs another slot. The shot has left the first one empty, so all bubbles move one
+    // slot forward.
+    ChangeBubbles(/*reverse=*/false);
+  }
   --extraSlots;
   slotWasRemoved = true;  // when the bubbles glide forward after the turn, HideRemovedSlot is called
 }
@@ -359,17 +362,20 @@ bool LauncherBubbleHolder::IsWaitingForCharger() const {
   const IGameplayUI* ui = gameplayService->UI();
   const ICharger* charger = ui ? ui->Charger() : nullptr;
   if (!charger) return false;
-  // Players can sacrifice a bubble to charge the bar. Then the next one is loaded before the charge arrives.
-  const bool isCharging = !charger->IsFinishedCharging() && !charger->SacrificeWasMade();
   const bool hasLoadedSpecialBubble = ContainsSpecialPower() || specialPowerIsInHopper;
-  return isCharging || (charger->Charged() && !hasLoadedSpecialBubble);
+  if (charger->Charged() && !hasLoadedSpecialBubble) return true;
+  // A player who gives up a bubble to charge the bar gets the next bubble at once.
+  if (charger->SacrificeWasMade()) return false;
+  return !charger->IsFinishedCharging();
 }
 
 /// Called in each frame while bubbles glide to their slots. The player may shoot when they have arrived.
 void LauncherBubbleHolder::MoveBubblesTowardsSlots() {
   if (slotWasRemoved) HideRemovedSlot();
   for (std::size_t i = 0; i < UsedSlots(); ++i) {
-    FillGapAfterSwap(i);
+    // The last bubbles don't fill all slots. So a swap can leave an empty slot in front of a bubble.
+    const bool isGapAfterSwap = currentState == States::ChangingPositions && slots[i].IsEmpty();
+    if (isGapAfterSwap) RefillSlots(/*startingFromSlot=*/static_cast<int>(i));
     slots[i].Update();  // moves its bubble
   }
   const bool haveArrived = !exchangeDuration.Running() && !launchDelay.Running();
@@ -382,12 +388,6 @@ void LauncherBubbleHolder::HideRemovedSlot() {
   for (LauncherBubbleSlot& unused : std::span(slots).subspan(UsedSlots())) unused.ShowVisuals(false);
   exchangeDuration.Restart();  // gives the bubbles time to glide to their slots
   RearrangeLayout(static_cast<int>(UsedSlots()));
-}
-
-/// A swap can leave an empty slot in front of a bubble. Moves this bubble forward.
-void LauncherBubbleHolder::FillGapAfterSwap(std::size_t slot) {
-  const bool wasSwapped = currentState == States::ChangingPositions;
-  if (wasSwapped && slots[slot].IsEmpty()) RefillSlots(/*startingFromSlot=*/static_cast<int>(slot));
 }
 
 // ---- a won level

@@ -75,7 +75,7 @@ class LauncherBubbleHolder : public Vexo::SceneBehaviour, public IGameplayCompon
   std::size_t UsedSlots() const { return std::size_t(basicBubbleSlotAmount + extraSlots); }
   bool CurrentlyChangingPositions() { return exchangeDuration.Running() && launchDelay.Running(); }
   bool CurrentlyReloading() const;
-  void PullBubbleForward(int emptySlot);
+  void FillFromSlotBehind(int slotNumber);
   void FillSlot(LauncherBubbleSlot& slot);
   void EndLaunchDelay();
   void ReplaceBubblesOfMissingColors();
@@ -88,7 +88,6 @@ class LauncherBubbleHolder : public Vexo::SceneBehaviour, public IGameplayCompon
   bool IsWaitingForCharger() const;
   void MoveBubblesTowardsSlots();
   void HideRemovedSlot();
-  void FillGapAfterSwap(std::size_t slot);
   void RemoveBubbleForLevelEnd();
 
   std::vector<LauncherBubbleSlot> slots{5};

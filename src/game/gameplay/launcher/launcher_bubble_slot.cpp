@@ -24,7 +24,7 @@ void LauncherBubbleSlot::Clear() {
   bubble = nullptr;  // before Despawn, whose listeners may look at this slot
   if (oldBubble) oldBubble->Despawn();
   shotOfThree = false;             // the next bubble is shot alone
-  useAlternativePosition = false;  // the layout for up to three slots
+  useAlternativePosition = false;  // only launchers with four slots use it
   positionBeforeExchange = scaleBeforeExchange = Vec3(0);
   exchangeDuration->Reset(/*restartDirectly=*/false);
   if (slotVisuals) slotVisuals->SetActive(false);
@@ -73,16 +73,18 @@ Vec3 LauncherBubbleSlot::TargetPosition() const {
                                                        : bubblePosition;
 }
 
-/// Moves the slot to its alternative position or back. `progress` is the fraction of the way.
+/// Moves the slot from its normal position to the alternative one, or back. `progress` is the fraction of the
+/// way.
 void LauncherBubbleSlot::PlaceBetweenLayouts(float progress, bool towardsAlternative) {
   useAlternativePosition = towardsAlternative;
-  Engine::SceneObject* slotObject = Anchor();  // the bubble isn't its child, so it is moved separately
+  Engine::SceneObject* slotObject = Anchor();
   if (!slotObject || !alternativePosition) return;
-  const Vec3 alternative = alternativePosition->GetTransform().Position();
-  const Vec3 position = towardsAlternative ? glm::mix(bubblePosition, alternative, progress)
-                                           : glm::mix(alternative, bubblePosition, progress);
+  const Vec3 normal = bubblePosition, alternative = alternativePosition->GetTransform().Position();
+  const Vec3 position =
+      towardsAlternative ? glm::mix(normal, alternative, progress) : glm::mix(alternative, normal, progress);
   slotObject->GetTransform().SetPosition(position);
-  // On the way back, the bubble is already gliding to its normal position: Update moves it.
+  // The bubble isn't a child of the slot. On the way back, Update already lets it glide to the slot's normal
+  // position.
   if (towardsAlternative && bubble) bubble->BubbleObject().GetTransform().SetPosition(position);
 }
 

@@ -43,7 +43,8 @@ class LauncherBubbleSlot : public IGameplayComponent {
   Engine::Vec3 bubbleScale{1};
 
   ILaunchableBubble* bubble = nullptr;
-  Engine::Vec3 bubblePosition{0}, originalBubbleTransformPosition{0};
+  Engine::Vec3 bubblePosition{0};  // the slot's normal position
+  Engine::Vec3 originalBubbleTransformPosition{0};
   bool useAlternativePosition = false, shotOfThree = false, initialized = false;
   Vexo::DurationGamePlay* exchangeDuration = nullptr;
   const Engine::Curve* exchangeAnimationCurve = nullptr;

@@ -75,22 +75,30 @@ void GameplayService::ConnectParts() {
 void GameplayService::ListenToPartsAndGame() {
   game->OnGameplayStarted().RegisterListener(Listen<&GameplayService::StartNextLevel>(this));
   game->OnMetagameStarted().RegisterListener(Listen<&GameplayService::MetagameStarted>(this));
-  // Get subscribes: each change of the turn calls CheckLevelAfterTurn.
-  currentTurn.Get(this, Listen<&GameplayService::CheckLevelAfterTurn>(this));
-  rack->OnBubblesMatchedAndTurnResolved().RegisterListener(Listen<&GameplayService::ShakeAfterMatch>(this));
-  rack->OnBubbleDestroyed().RegisterListener(Listen<&GameplayService::ShakeAfterDestruction>(this));
-  rack->OnAllBubblesFinishedDroppingAfterGameWasWon.RegisterListener(
-      Listen<&EndLevelCelebration::StartCelebration>(endLevelCelebration.Get()));
-  onCanceledDesperateBuy.RegisterListener(Listen<&GameplayService::DesperateBuyCanceled>(this));
+  currentTurn.Subscribe(this, Listen<&GameplayService::CheckLevelAfterTurn>(this));
+  ListenToRack();
+  ListenToPowerUps();
   onHopperIsEmpty.RegisterListener(Listen<&GameplayService::OfferBubblesSoon>(this));
-  // Called when a power-up is loaded into the launcher, when it is shot, and when it is put back:
-  onPowerUpIsRequired.RegisterListener(Listen<&GameplayService::HideBubbleCount>(this));
-  onPowerUpGotRemoved.RegisterListener(Listen<&GameplayService::RecordPowerUpUse>(this));
-  onPowerUpPutBack.RegisterListener(Listen<&GameplayService::ShowBubbleCount>(this));
+  // Called when the player declines the offer to go on with more bubbles.
+  onCanceledDesperateBuy.RegisterListener(Listen<&GameplayService::DesperateBuyCanceled>(this));
   sounds.Register(*this, *launcher, *rack, *ui->Charger());
   // A win counts even if the game is closed before the celebration.
   Vexo::App::OnApplicationPauseEvent().RegisterListener(Listen<&GameplayService::GrantWinOnPause>(this));
   Vexo::App::OnApplicationQuitEvent().RegisterListener(Listen<&GameplayService::CelebrateAndGrantWin>(this));
+}
+
+void GameplayService::ListenToRack() {
+  rack->OnBubblesMatchedAndTurnResolved().RegisterListener(Listen<&GameplayService::ShakeAfterMatch>(this));
+  rack->OnBubbleDestroyed().RegisterListener(Listen<&GameplayService::ShakeAfterDestruction>(this));
+  rack->OnAllBubblesFinishedDroppingAfterGameWasWon.RegisterListener(
+      Listen<&EndLevelCelebration::StartCelebration>(endLevelCelebration.Get()));
+}
+
+/// While a power-up is on the launcher, the number of remaining bubbles is hidden.
+void GameplayService::ListenToPowerUps() {
+  onPowerUpIsRequired.RegisterListener(Listen<&GameplayService::HideBubbleCount>(this));   // loaded
+  onPowerUpGotRemoved.RegisterListener(Listen<&GameplayService::RecordPowerUpUse>(this));  // shot
+  onPowerUpPutBack.RegisterListener(Listen<&GameplayService::ShowBubbleCount>(this));      // not used
 }
 
 // ---- start of a level
@@ -266,7 +274,7 @@ void GameplayService::StopCountingProgress() {
 
 /// Removes the level, and the listeners that were added for it.
 void GameplayService::ClearLevel() {
-  Engine::Input::SetMultiTouch(true);
+  Engine::Input::SetMultiTouch(true);  // was off during the level
   StopRoutines();
   CancelDelayedCalls();
   desperateBuyIsPending = false;

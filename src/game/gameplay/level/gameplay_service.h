@@ -97,6 +97,8 @@ class GameplayService : public Vexo::SceneBehaviour,
   // ---- start of a level
   void ConnectParts();
   void ListenToPartsAndGame();
+  void ListenToRack();
+  void ListenToPowerUps();
   void StartNextLevel(QIV::Gameplay::GameplayMode mode);
   void ReturnToMetagame(QIV::Gameplay::GameplayMode mode);
   void CancelTouchUnderPopup(Vexo::UIContainer*, Vexo::UIContainer*) { launcher->UserInputCancel(); }

@@ -37,14 +37,12 @@ std::string TemplatePathOf(BubbleType type) {
 
 HangingRack::HangingRack(const RackData& data)
     : content(data.Content()), rows(data.Rows()), covered(content.size()) {
-  for (int row = 0; row < rows; ++row)
-    for (int column = 0; column < HexMath::ColumnsOf(row); ++column) {
-      const IntVector2 field{column, row};
-      if (const auto coveredFields = OtherFieldsCoveredBy(field))
-        for (IntVector2 coveredField : *coveredFields) covered[IndexOf(coveredField)] = true;
-      if (BubbleTypeExtension::IsBossBubble(BubbleAt(field)))
-        walls.push_back({.boss = field, .row = row - DistanceToBarrier(content[IndexOf(field)])});
-    }
+  for (IntVector2 field : AllFields()) {
+    if (const auto coveredFields = OtherFieldsCoveredBy(field))
+      for (IntVector2 coveredField : *coveredFields) covered[IndexOf(coveredField)] = true;
+    if (BubbleTypeExtension::IsBossBubble(BubbleAt(field)))
+      walls.push_back({.boss = field, .row = field.y - DistanceToBarrier(content[IndexOf(field)])});
+  }
   for (const Wall& wall : walls)
     for (int column = 0; wall.row >= 0 && column < HexMath::ColumnsOf(wall.row); ++column)
       covered[IndexOf({column, wall.row})] = true;
@@ -96,33 +94,39 @@ std::optional<std::vector<IntVector2>> HangingRack::OtherFieldsCoveredBy(IntVect
   return fields.size() == neededFields ? std::optional(std::move(fields)) : std::nullopt;
 }
 
+std::vector<IntVector2> HangingRack::AllFields() const {
+  std::vector<IntVector2> fields;
+  for (int row = 0; row < rows; ++row)
+    for (int column = 0; column < HexMath::ColumnsOf(row); ++column) fields.push_back({column, row});
+  return fields;
+}
+
+/// Marks the field and all fields that are connected to it in `isHeld`. Skips those that are marked already.
+void HangingRack::HoldWithAllConnected(IntVector2 start, std::vector<bool>& isHeld) const {
+  std::vector<IntVector2> toVisit{start};
+  while (!toVisit.empty()) {
+    const IntVector2 field = toVisit.back();
+    toVisit.pop_back();
+    if (!IsOccupied(field) || isHeld[IndexOf(field)]) continue;
+    isHeld[IndexOf(field)] = true;
+    for (IntVector2 neighbour : Neighbours(field)) toVisit.push_back(neighbour);
+  }
+}
+
 int HangingRack::CountLooseBubbles() const {
-  std::vector<bool> isHeld(content.size());
-  auto holdWithAllConnected = [&](IntVector2 start) {
-    std::vector<IntVector2> toVisit{start};
-    while (!toVisit.empty()) {
-      const IntVector2 field = toVisit.back();
-      toVisit.pop_back();
-      if (!IsOccupied(field) || isHeld[IndexOf(field)]) continue;
-      isHeld[IndexOf(field)] = true;
-      for (IntVector2 neighbour : Neighbours(field)) toVisit.push_back(neighbour);
-    }
-  };
-  auto holdAll = [&](auto&& isAnchor) {
-    for (int row = 0; row < rows; ++row)
-      for (int column = 0; column < HexMath::ColumnsOf(row); ++column) {
-        const IntVector2 field{column, row};
-        if (!isHeld[IndexOf(field)] && isAnchor(field)) holdWithAllConnected(field);
-      }
-  };
-  holdAll(
-      [this](IntVector2 field) { return field.y == 0 || BubbleTypeExtension::IsAnchor(BubbleAt(field)); });
-  // Only bubbles that nothing holds yet need the slow check.
-  holdAll([this](IntVector2 field) { return IsAnchorByItsTemplate(BubbleAt(field)); });
-  const std::size_t fieldsOnRack = IndexOf({0, rows});
+  const std::vector<IntVector2> fields = AllFields();
+  std::vector<bool> isHeld(content.size());  // for each field
+  for (IntVector2 field : fields) {
+    const bool isInTopRow = field.y == 0;
+    if (isInTopRow || BubbleTypeExtension::IsAnchor(BubbleAt(field))) HoldWithAllConnected(field, isHeld);
+  }
+  // Other kinds of anchors need a slow check. So it is only made for bubbles that nothing holds yet.
+  for (IntVector2 field : fields)
+    if (!isHeld[IndexOf(field)] && IsAnchorByItsTemplate(BubbleAt(field)))
+      HoldWithAllConnected(field, isHeld);
   int looseBubbles = 0;
-  for (std::size_t i = 0; i < fieldsOnRack; ++i)
-    if (content[i].BubbleType() != BubbleType::None && !isHeld[i]) ++looseBubbles;
+  for (IntVector2 field : fields)
+    if (BubbleAt(field) != BubbleType::None && !isHeld[IndexOf(field)]) ++looseBubbles;
   return looseBubbles;
 }
 
@@ -137,23 +141,21 @@ std::vector<std::string> HangingRack::MisplacedBubbles() const {
   auto isFree = [&](IntVector2 field) {
     return BubbleAt(field) == BubbleType::None && !isTaken[IndexOf(field)];
   };
-  for (int row = 0; row < rows; ++row)
-    for (int column = 0; column < HexMath::ColumnsOf(row); ++column) {
-      const IntVector2 center{column, row};
-      const auto coveredFields = OtherFieldsCoveredBy(center);
-      if (!coveredFields) {
-        mistakes.push_back(NameOf(center) + " reaches beyond the rack");
-        continue;
-      }
-      for (IntVector2 field : *coveredFields) {
-        if (!isFree(field))
-          mistakes.push_back(NameOf(center) + " overlaps another bubble at column " +
-                             std::to_string(field.x) + ", row " + std::to_string(field.y));
-        isTaken[IndexOf(field)] = true;
-      }
-      if (BubbleAt(center) == BubbleType::Wheel && !CanTurn(center))
-        mistakes.push_back(NameOf(center) + " can't turn: a bubble around it is large or fixed");
+  for (IntVector2 center : AllFields()) {
+    const auto coveredFields = OtherFieldsCoveredBy(center);
+    if (!coveredFields) {
+      mistakes.push_back(NameOf(center) + " reaches beyond the rack");
+      continue;
     }
+    for (IntVector2 field : *coveredFields) {
+      if (!isFree(field))
+        mistakes.push_back(NameOf(center) + " overlaps another bubble at column " + std::to_string(field.x) +
+                           ", row " + std::to_string(field.y));
+      isTaken[IndexOf(field)] = true;
+    }
+    if (BubbleAt(center) == BubbleType::Wheel && !CanTurn(center))
+      mistakes.push_back(NameOf(center) + " can't turn: a bubble around it is large or fixed");
+  }
   for (const Wall& wall : walls) {
     bool isRowFree = wall.row >= 0;
     for (int column = 0; isRowFree && column < HexMath::ColumnsOf(wall.row); ++column)

@@ -26,9 +26,11 @@ class HangingRack {
   std::vector<std::string> MisplacedBubbles() const;
 
  private:
+  std::vector<IntVector2> AllFields() const;  // row after row
   bool IsOnRack(IntVector2 field) const;
   std::vector<IntVector2> Neighbours(IntVector2 field) const;
   std::optional<std::vector<IntVector2>> OtherFieldsCoveredBy(IntVector2 center) const;
+  void HoldWithAllConnected(IntVector2 start, std::vector<bool>& isHeld) const;
   bool CanTurn(IntVector2 wheel) const;
 
   struct Wall {

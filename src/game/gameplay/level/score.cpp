@@ -49,8 +49,7 @@ void Score::Inject(IGameplayService& level) {
   queuedPopUps.reserve(static_cast<std::size_t>(scoreData->maxAmountOfScoreBillboardsToShow));
   scorePool->Initialize();
   for (auto& pool : swipeScorePools) pool->Initialize();
-  // Get subscribes: each change of the score calls the listeners of onScoreUpdated.
-  score.Get(this, onScoreUpdated.CachedAction_CallListeners());
+  score.Subscribe(this, Listen<&Score::ReportScore>(this));
 
   level.OnLevelStarted().RegisterListener(Listen<&Score::ResetScore>(this));
   IRackEvents& rack = *level.RackEvents();

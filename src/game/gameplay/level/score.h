@@ -54,6 +54,7 @@ class Score : public Vexo::SceneBehaviour, public IScore {
     float delayAmount = 0;
   };
   void Add(int points) { score.Set(score.Value() + points); }
+  void ReportScore(int newScore) { onScoreUpdated.CallListeners(newScore); }
   void RememberMatch(BubbleType type, int count);
   void AddPointsForDrop(BubbleType type, int count);
   void AddPointsForDestruction(BubbleType type);

@@ -137,18 +137,20 @@ void Charger::SendChargeOf(IBubble* bubble) {
 
 /// Lets a particle fly to the bar, which gets the charge when the particle arrives.
 void Charger::StartChargeLink(Engine::Vec3 from, int charge) {
-  if (currentState == States::Uninitialized || currentState == States::Restarting ||
-      currentState == States::Disabled || Charged())
-    return;
-  ValueHolderPoolItem& holder = valueHolderPool.Spawn();
-  holder.IntValue = charge;
+  if (!LevelHasBar() || Charged()) return;
   ++linksInFlight;
-  // ChargeLinkArrived gets `particle` and `&holder` back.
+  ValueHolderPoolItem& chargeHolder = valueHolderPool.Spawn();  // keeps the charge during the flight
+  chargeHolder.IntValue = charge;
   if (auto* particle = gameplayService->BubblePool().GetSpecialPFX(SpecialPFX::ChargerLink, from))
-    swarmLerperForChargeParticles->AddToSwarmAndLerp(&particle->Object(), /*reference1=*/particle,
-                                                     /*reference2=*/&holder);
+    FlyToBar(*particle, chargeHolder);
   else
-    ChargeLinkArrived(/*object=*/nullptr, /*particle=*/nullptr, &holder);  // nothing flies
+    ChargeLinkArrived(/*object=*/nullptr, /*particle=*/nullptr, &chargeHolder);  // at once, as nothing flies
+}
+
+/// At the end of the flight, ChargeLinkArrived is called with `particle` and `chargeHolder`.
+void Charger::FlyToBar(Vexo::PoolSystem::ScenePoolItem& particle, ValueHolderPoolItem& chargeHolder) {
+  swarmLerperForChargeParticles->AddToSwarmAndLerp(&particle.Object(), /*reference1=*/&particle,
+                                                   /*reference2=*/&chargeHolder);
 }
 
 /// `chargeHolder` holds the charge that the link brings.
@@ -188,9 +190,7 @@ void Charger::Charge(int amount) {
 
 /// Takes away a part of the charge, in percent of a full bar.
 void Charger::Decharge(float dechargeInPercent) {
-  if (currentState == States::Uninitialized || currentState == States::Restarting ||
-      currentState == States::Disabled)
-    return;
+  if (!LevelHasBar()) return;
   const float loss = static_cast<float>(fullChargeAmount) * dechargeInPercent / 100;
   chargeAmount = std::max(0, chargeAmount - static_cast<int>(loss));
   fullyChargedPFX->Stop();
@@ -227,7 +227,7 @@ void Charger::Redraw() {
   const float fill = std::clamp(chargeAmountDisplayed / static_cast<float>(fullChargeAmount), 0.f, 1.f);
   chargeBar->Set(fill);
   if (flameGlow) flameGlow->SetAlpha(fill);
-  if (bubblePFXTransform) {
+  if (bubblePFXTransform) {  // the z scale tells this effect how full the bar is
     Engine::Transform& particles = bubblePFXTransform->GetTransform();
     particles.SetLocalScale({particles.LocalScale().x, particles.LocalScale().y, fill});
   }
@@ -249,7 +249,7 @@ Engine::Vec3 Charger::WorldPosition() const {
 
 /// Sacrifices the launcher's first bubble to charge the bar.
 void Charger::ChargeBarTapped() {
-  if (!Initialized() || currentState == States::Restarting || currentState == States::Disabled) return;
+  if (!LevelHasBar()) return;
   const bool isDuringTurn = !launcher->AllowInput() && !rack->IsReadyForNextMove();
   if (isDuringTurn) return;
   PlaySound(AudioActionNames::PlayUISelectionSound);
@@ -264,16 +264,17 @@ void Charger::ChargeBarTapped() {
 void Charger::SendChargeOfSacrifice() {
   const bool cheats = Engine::App::DebugBuild() && Engine::Settings::Int(cheatFullCharge) >= 1;
   const int amount = cheats ? fullChargeAmount : ChargeOfSacrifice();
-  // While this is true, the launcher loads its next bubble without waiting for the charge. The first charge
-  // link that arrives resets it, so it must stay false if no link starts.
-  const bool linksWillStart = amount > 0;
-  sacrificeWasMade = linksWillStart;
+  if (amount > 0) LetLauncherLoadNextBubble();
   onBubbleGotSacrificed.CallListeners();
   animator->SetTrigger(tapTrigger);
   const Engine::Vec3 from = launcher->FirstBubblePosition()->GetTransform().Position();
   for (int i = 0; i < amount; ++i) StartChargeLink(from, /*charge=*/1);
   EndTurnOfSacrifice(/*willBeFull=*/chargeAmount + amount >= fullChargeAmount);
 }
+
+/// Usually, the launcher waits for all charge links before it loads a bubble. After a sacrifice, it doesn't
+/// wait. The first link that arrives ends this exception.
+void Charger::LetLauncherLoadNextBubble() { sacrificeWasMade = true; }
 
 /// `willBeFull` tells whether the sacrifice fills the charge bar.
 void Charger::EndTurnOfSacrifice(bool willBeFull) {

@@ -84,6 +84,11 @@ class Charger : public Vexo::SceneBehaviour, public ICharger {
   void RegisterPermanentListeners();
   void Start();
   void ResetCharge();
+  /// False between levels, and in levels without a charge bar.
+  bool LevelHasBar() const {
+    return currentState != States::Uninitialized && currentState != States::Restarting &&
+           currentState != States::Disabled;
+  }
   /// Whether the bar has risen to the current charge.
   bool BarShowsCharge() const { return chargeAmountDisplayed == static_cast<float>(chargeAmount); }
   void Redraw();
@@ -94,8 +99,10 @@ class Charger : public Vexo::SceneBehaviour, public ICharger {
   void SendChargeOf(IBubble* bubble);
   void SendChargeOfDroppedBubble(IBubble* bubble);
   void SendChargeOfSacrifice();
+  void LetLauncherLoadNextBubble();
   void EndTurnOfSacrifice(bool willBeFull);
   void StartChargeLink(Engine::Vec3 from, int charge);
+  void FlyToBar(Vexo::PoolSystem::ScenePoolItem& particle, ValueHolderPoolItem& chargeHolder);
   void ChargeLinkArrived(Engine::SceneObject*, Engine::Tracked* particle, Engine::Tracked* chargeHolder);
   void Charge(int amount);
 

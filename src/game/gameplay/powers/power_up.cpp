@@ -44,7 +44,7 @@ void PowerUp::LoadBubble(PowerUpRequest request) {
   Engine::Require(bool(powerUpBubble), "the pool has no bubble for this power-up");
   launcher->SpecialBubbleOverride(
       powerUpBubble.Get(),
-      {.shootThree = shootThree, .showOnlyFirstSlot = true, .isTapped = request.isTapped});
+      {.shootThree = shootThree, .showOnlyFirstSlot = true, .buttonWasTapped = request.buttonWasTapped});
   powerUpBubble->OnDespawnedWithReference().RegisterListener(Listen<&PowerUp::BubbleDespawned>(this));
   launcher->OnLaunched().RegisterListener(Listen<&PowerUp::AnnounceUse>(this));
 }

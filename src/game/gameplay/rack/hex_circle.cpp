@@ -57,7 +57,9 @@ bool HexCircle::AddField(int positionOnRing) {
   const auto index = static_cast<std::size_t>(positionOnRing);
   if (!field || lists->isInRing[index]) return false;
   lists->isInRing[index] = true;
-  lists->ring.push_back({field, GetMinIDForCircle(radius) + positionOnRing});
+  // Fields are numbered ring by ring, from the centre.
+  const int firstIndexOfRing = GetMinIDForCircle(radius);
+  lists->ring.push_back({field, firstIndexOfRing + positionOnRing});
   return true;
 }
 

@@ -15,16 +15,17 @@ RackHexField* NeighbourTowardsShot(const RackHexField& hitField, Vec2 shotPositi
   const Vec2 hitPosition(hitField.GetTransform().Position());
   const float length = glm::length(flightDirection);
   const Vec2 unitDirection = length > 0 ? flightDirection / length : Vec2(0);
-  // Prefers the side that the shot would touch if it flew on for a moment.
+  const Vec2 towardsShot = shotPosition - hitPosition;
+  // If the shot is almost between two neighbours, it settles on the side to which it would have flown on.
   const Vec2 positionAhead = shotPosition + unitDirection * (0.5f * hitField.SideLength());
-  const Direction preferred = HexOrientation::ToDirection(positionAhead - hitPosition);
+  const Direction preferredInDoubt = HexOrientation::ToDirection(positionAhead - hitPosition);
   // Despite its name, GetFreeNeighbour returns an occupied neighbour if it finds no free one.
-  return hitField.GetFreeNeighbour(shotPosition - hitPosition, preferred);
+  return hitField.GetFreeNeighbour(towardsShot, preferredInDoubt);
 }
 
-/// `hitField` is the first in its row. Returns the field between the shot and the left wall, if it is
-/// occupied. Otherwise, returns null.
-const RackHexField* OccupiedFieldAtLeftWall(const RackHexField& hitField, bool isShotAbove) {
+/// Returns the field whose bubble keeps the shot from settling at the left wall, or null. `hitField` is the
+/// first in its row.
+const RackHexField* FieldThatBlocksLeftWall(const RackHexField& hitField, bool isShotAbove) {
   const bool touchesWall = hitField.Row() % 2 == 0;  // odd rows start half a field further right
   if (touchesWall) return &hitField;
   const RackHexField* fieldAtWall = hitField.Neighbour(isShotAbove ? Direction::UpLeft : Direction::DownLeft);
@@ -53,14 +54,15 @@ RackHexField* NearestFreeFieldInTopRow(const Rack& rack, int column, int nearerS
 
 RackHexField* FieldBesideHit(const RackHexField& hitField, Vec3 position, Vec2 flightDirection) {
   RackHexField* target = NeighbourTowardsShot(hitField, Vec2(position), flightDirection);
+  if (IsFree(target)) return target;
+  // Only the left wall has a rule of its own. Elsewhere, FieldForShot finds the nearest free field.
   const bool isAtLeftWall = hitField.Column() == 0;
-  // Elsewhere, FieldForShot replaces an occupied target by the nearest free field.
-  if (IsFree(target) || !isAtLeftWall) return target;
+  if (!isAtLeftWall) return target;
   const bool isShotAbove = position.y > hitField.GetTransform().Position().y;
-  const RackHexField* occupiedField = OccupiedFieldAtLeftWall(hitField, isShotAbove);
-  if (!occupiedField) return target;
-  // The shot doesn't fit between the bubble in this field and the wall, so it settles to the bubble's right.
-  return occupiedField->Neighbour(isShotAbove ? Direction::UpRight : Direction::DownRight);
+  const RackHexField* blockingField = FieldThatBlocksLeftWall(hitField, isShotAbove);
+  if (!blockingField) return target;
+  // The shot doesn't fit between the wall and the bubble in this field, so it settles to the bubble's right.
+  return blockingField->Neighbour(isShotAbove ? Direction::UpRight : Direction::DownRight);
 }
 
 RackHexField* FieldInTopRow(const Rack& rack, Vec3 position) {

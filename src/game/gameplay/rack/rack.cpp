@@ -98,9 +98,9 @@ void Rack::Initialize(RackData& data, const BubbleColorTypeConverter& levelConve
 void Rack::BuildRows(RackData& data, const BubbleColorTypeConverter& levelConverter) {
   lowestNotEmptyRow = -1;
   const int lowestRowWithoutGap = randomizer.Initialize(data, levelConverter);  // builds the rows
-  // All bubbles of the chosen row are connected to the top. So a bubble that is connected to this row can't
-  // be loose, and searches for loose bubbles needn't go further up.
   rowConnectedToTop.Reset();
+  // Searches upwards for a row whose bubbles are all connected to the top, usually this one. What hangs from
+  // them can't be loose, so searches for loose bubbles end there.
   rowConnectedToTop.ChooseFrom(lowestRowWithoutGap);
 }
 
@@ -124,6 +124,8 @@ void Rack::Clear() {
   turn = {};
   rowConnectedToTop.Reset();
   lowestNotEmptyRow = topRowClearCount = 0;
+  // In reverse order, because the pool reuses the last field first. So the next level gets its fields in the
+  // same order.
   for (std::size_t i = hexFields.size(); i-- > 0;) hexFields[i]->Despawn();
   hexFields.clear();
   barrierBubbles.clear();
@@ -165,7 +167,7 @@ void Rack::BubbleDespawnedInFlight(IBubble*) {
 
 /// Called when a shot has hit the bubble of `hitField` or, if that is null, the top of the rack.
 void Rack::BubbleHitRack(Bubble* bubble, RackHexField* hitField, Vec2 flightDirection) {
-  turn.matchHasBegun = turn.postponeSound = false;  // were set by the match of an earlier shot
+  turn.ForgetLastMatchSound();  // if this hit makes a match, the match gets its own sound
   if (turn.state != State::WaitingForBubblesToHitTheRack) return;
   const Vec3 position = bubble->GetTransform().Position();
   turn.positionOfLastHit = position;
@@ -210,7 +212,7 @@ void Rack::AssignNewBubble(RackHexField* target, IBubble* bubble, SpawningState 
   target->RemoveCurrentBubble();  // free fields can hold a see-through or frozen bubble, which is replaced
   target->AssignBubble(bubble, {.checkNeighbours = true, .reposition = !wasShot});
   // A new bubble beside a loose one, which is about to fall, may be loose, too.
-  if (HasLooseNeighbour(*target)) FieldNeedsToCheckConnectionToAnchorBeforeDropping(*target);
+  if (HasLooseNeighbour(*target)) QueueConnectionCheck(*target);
   UpdateRowConnectedToTop(*target, wasShot);
   if (wasShot)
     GlideIntoField(bubble, *target);
@@ -230,12 +232,21 @@ void Rack::UpdateRowConnectedToTop(const RackHexField& changedField, bool wasSho
 /// Called when a bubble that wasn't shot has appeared in the field.
 void Rack::AnnounceNewBubble(RackHexField& field, SpawningState spawningState) {
   // Some bubbles react to a new neighbour before it is matched, and others after that. Only shots are
-  // matched, so here both are notified at once.
-  field.NotifyNeighboursAboutTheNewBubbleAfterLerpingIntoPosition(spawningState);
-  field.NotifyNeighboursAboutNewlyAssignedBubble(turn.resolutionStepNumber, spawningState);
+  // matched, so here the second call follows at once.
+  NotifyNeighboursBeforeMatch(field, spawningState);
+  MatchAndNotifyNeighbours(field, spawningState);
   UpdateLowestNotEmptyRow();
   const bool isTurnOver = turn.state == State::Idle;
   if (isTurnOver) ScrollAgain();  // the lowest row may have changed since the end of the turn
+}
+
+void Rack::NotifyNeighboursBeforeMatch(RackHexField& field, SpawningState spawningState) {
+  field.NotifyNeighboursAboutTheNewBubbleAfterLerpingIntoPosition(spawningState);
+}
+
+/// Despite its name, the called function also matches the bubble, if it was shot.
+void Rack::MatchAndNotifyNeighbours(RackHexField& field, SpawningState spawningState) {
+  field.NotifyNeighboursAboutNewlyAssignedBubble(turn.resolutionStepNumber, spawningState);
 }
 
 void Rack::ScrollAgain() {
@@ -271,8 +282,7 @@ void Rack::StartEffectsIfShotHasSettled() {
 void Rack::StartEffectsOfShot() {
   turn.state = State::EffectsPending;
   for (std::size_t i = 0; i < turn.placedBubbles.size(); ++i)
-    turn.placedBubbles[i].field->NotifyNeighboursAboutTheNewBubbleAfterLerpingIntoPosition(
-        SpawningState::Placed);
+    NotifyNeighboursBeforeMatch(*turn.placedBubbles[i].field, SpawningState::Placed);
   CheckPendingEffects();
 }
 
@@ -339,7 +349,7 @@ void Rack::MatchPlacedBubbles() {
 /// beside its field.
 void Rack::PopIfMatched(RackHexField& field) {
   ++turn.resolutionStepNumber;  // earlier results about what holds a bubble are no longer valid
-  field.NotifyNeighboursAboutNewlyAssignedBubble(turn.resolutionStepNumber, SpawningState::Placed);
+  MatchAndNotifyNeighbours(field, SpawningState::Placed);
 }
 
 /// Continues the turn if all matched bubbles have popped. Otherwise, Update tries again in the next frame.

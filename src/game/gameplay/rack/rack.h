@@ -181,6 +181,8 @@ class Rack : public Vexo::SceneBehaviour,
   void UpdateRowConnectedToTop(const RackHexField& changedField, bool wasShot);
   void GlideIntoField(IBubble* shot, RackHexField& target);
   void AnnounceNewBubble(RackHexField& field, SpawningState spawningState);
+  static void NotifyNeighboursBeforeMatch(RackHexField& field, SpawningState spawningState);
+  void MatchAndNotifyNeighbours(RackHexField& field, SpawningState spawningState);
   void ScrollAgain();
   void BubbleFinishedGliding(IBubble* bubble);
   void StartEffectsIfShotHasSettled();
@@ -203,6 +205,10 @@ class Rack : public Vexo::SceneBehaviour,
 
   // matches, destruction, drops
   RackHexField& FieldAt(int index) const { return *hexFields[static_cast<std::size_t>(index)]; }
+  /// Before the next bubbles drop, the rack checks whether something holds the bubble of this field.
+  void QueueConnectionCheck(const RackHexField& field) {
+    FieldNeedsToCheckConnectionToAnchorBeforeDropping(field);
+  }
   void DropLooseBubbles();
   void DropLooseBubblesAtEndOfTurn();
   void UpdateFieldsAfterDropping();

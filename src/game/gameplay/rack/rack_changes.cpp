@@ -81,7 +81,7 @@ void Rack::StartMatchSoundOnce() {
   turn.matchHasBegun = true;
   // While oil still hides a matched bubble, the sound is postponed to the end of the turn.
   if (turn.postponeSound) return;
-  // The list is complete: all bubbles of a match are added to it before the first one starts to wait.
+  // BubbleMatched has already added all bubbles of the match to this list, even those that pop later.
   const auto matchedBubbles = static_cast<int>(turn.matchedBubblesInformation.size());
   OnBubblesMatchedSound.CallListeners(matchedBubbles);
 }
@@ -106,7 +106,7 @@ int Rack::BubbleWasDestroyed(int row, IBubble& bubble, RackHexField& formerField
   else
     ++turn.variables.bubblesDestroyed;
   const int newResolutionStep = ++turn.resolutionStepNumber;
-  rowConnectedToTop.RackChanged();
+  rowConnectedToTop.InvalidateRowToRestore();
   rowConnectedToTop.MoveAbove(row, MatchedClusterID());
   onBubbleDestroyed.CallListeners(type);
   if (changeScoreAndObjective) ReportToObjective(type, bubble.BubbleObject(), formerField);
@@ -115,7 +115,7 @@ int Rack::BubbleWasDestroyed(int row, IBubble& bubble, RackHexField& formerField
 }
 
 void Rack::BubblesAreAboutToMove(int fromRow) {
-  rowConnectedToTop.RackChanged();
+  rowConnectedToTop.InvalidateRowToRestore();
   rowConnectedToTop.MoveAbove(fromRow);
 }
 
@@ -138,7 +138,7 @@ void Rack::ReportToObjective(BubbleType type, Engine::SceneObject& bubble, const
 
 /// Called when a bubble has left its field and begins to fall.
 void Rack::BubbleDropped(IBubble& bubble, RackHexField& formerField) {
-  rowConnectedToTop.RackChanged();
+  rowConnectedToTop.InvalidateRowToRestore();  // the row may have hung from this bubble
   ++turn.variables.bubblesDropped;
   onBubblesDropped.CallListeners(bubble.Type(), /*count=*/1);
   ReportToObjective(bubble.Type(), bubble.BubbleObject(), formerField);
@@ -174,8 +174,7 @@ void Rack::DropLooseBubbles() {
 /// ("ghosting") or solid again in this turn.
 void Rack::DropLooseBubblesAtEndOfTurn() {
   const ExecutedTurnAction reason = turn.variables.CurrentExecutedTurnAction();
-  // Searches for loose bubbles end at this row. Bubbles that have switched ghosting in this turn moved it up.
-  rowConnectedToTop.UndoTemporaryMove();
+  rowConnectedToTop.UndoTemporaryMove();  // ghosting bubbles may have moved this row
   RecheckConnectionsBeforeDropping();
   DropDisconnectedBubbles(reason);
   DropLooseGhosts(reason);

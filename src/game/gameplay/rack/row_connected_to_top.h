@@ -26,7 +26,9 @@ class RowConnectedToTop {
   /// Called before a cluster pops. Moves the row above this cluster if necessary.
   void MoveAboveCluster(int clusterID, int rowOfCluster);
 
-  void RackChanged() { rackHasChanged = true; }
+  /// Called when bubbles leave the rack or move. UndoTemporaryMove then can't simply go back to the old row,
+  /// as it may no longer be connected to the top.
+  void InvalidateRowToRestore() { rackHasChanged = true; }
   /// Called when a bubble becomes see-through ("ghosting") or solid again. Other bubbles can't hang from a
   /// see-through one, so its row may no longer be connected to the top. Chooses a row above it until
   /// UndoTemporaryMove is called.

@@ -30,6 +30,8 @@ Engine::Enum<RackState::Initializing, RackState::RemainingBubblesAreDropping> Na
 struct RunningTurn {
   RunningTurn();  // reserves memory for a large match
 
+  /// Called when a bubble hits the rack, because its match has a sound of its own.
+  void ForgetLastMatchSound() { matchHasBegun = postponeSound = false; }
   /// What the turn waits for, in words.
   std::string DescribeWaits() const;
 

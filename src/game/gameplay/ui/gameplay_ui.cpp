@@ -81,9 +81,10 @@ void GameplayUI::InitializeOnce() {
 }
 
 void GameplayUI::AddListeners(IGameplayService& level) {
-  // Get calls the listener immediately, and then after each change.
-  level.ObjectiveTracker().CurrentValue().Get(this, Listen<&GameplayUI::CurrentObjectiveValueChanged>(this));
-  level.ObjectiveTracker().TargetValue().Get(this, Listen<&GameplayUI::TargetValueChanged>(this));
+  // Subscribe calls the listener immediately, and then after each change.
+  level.ObjectiveTracker().CurrentValue().Subscribe(this,
+                                                    Listen<&GameplayUI::CurrentObjectiveValueChanged>(this));
+  level.ObjectiveTracker().TargetValue().Subscribe(this, Listen<&GameplayUI::TargetValueChanged>(this));
   level.OnLevelEnded().RegisterListener(Listen<&GameplayUI::LevelEnded>(this));
   if (IScore* levelScore = level.Score())
     levelScore->OnScoreUpdated().RegisterListener(Listen<&GameplayUI::DrawScore>(this));

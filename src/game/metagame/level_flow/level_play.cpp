@@ -95,8 +95,8 @@ void LevelPlay::Initialize(IGameService& gameService) {
   hud.OnQuitWanted.RegisterListener(Listen<&LevelPlay::QuitGameplay>(this));
   gameService.OnMetagameStarted().RegisterListener(Listen<&LevelPlay::CleanUpAfterLevel>(this));
   session->OnObjectiveUIClosed().RegisterListener(Listen<&LevelPlay::ShowPet>(this));
-  // Get subscribes to the turn number: the listener is called now and at each new turn.
-  session->CurrentTurn().Get(this, Listen<&LevelPlay::ForfeitLifeAfterFirstTurn>(this));
+  // The listener is called now and at each new turn.
+  session->CurrentTurn().Subscribe(this, Listen<&LevelPlay::ForfeitLifeAfterFirstTurn>(this));
   powerUpUI = hud.Object().FindInSubtree<Gameplay::UI::PowerUpUI>(/*inactiveToo=*/true);
   preGameBoosts.Inject(gameService);
   CollectionEventViewManager::Instance().Init(session->Rack(), *session);

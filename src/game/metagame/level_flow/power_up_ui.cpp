@@ -240,7 +240,7 @@ void PowerUpUI::Arm(PowerUpItemUI& button, Source source) {
   level->OnPowerUpIsRequired().CallListeners(
       {.type = button.PowerUp()->ItemType(),
        .canBePutBack = source != Source::Gift,
-       .isTapped = source == Source::Inventory || source == Source::Tutorial});
+       .buttonWasTapped = source == Source::Inventory || source == Source::Tutorial});
 }
 
 /// Called when a power-up is armed. Shows the panel that explains it, with either a gift tag or the button to

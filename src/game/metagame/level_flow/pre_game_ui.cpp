@@ -176,8 +176,8 @@ void PreGameUI::InitializeOnce(IGameService& game) {
   gameService = &game;
   headerBanner->Object().SetActive(false);  // not in use
   // Draws both numbers now and after each change.
-  UserService::Instance().Gems.Get(this, Listen<&PreGameUI::DrawGems>(this));
-  LivesService::Instance().Lives.Get(this, Listen<&PreGameUI::DrawLives>(this));
+  UserService::Instance().Gems.Subscribe(this, Listen<&PreGameUI::DrawGems>(this));
+  LivesService::Instance().Lives.Subscribe(this, Listen<&PreGameUI::DrawLives>(this));
   for (const auto& button : pregameBoosterChooseButtons)
     button->OnPurchaseWanted.RegisterListener(Listen<&PreGameUI::OfferBoost>(this));
 }

@@ -92,11 +92,11 @@ void MetagameUI::InitializeOnFirstShow() {
   metagameService->OnIslandLoad().RegisterListener(Listen<&MetagameUI::OnIslandLoad>(this));
   metagameService->OnIslandInitialized().RegisterListener(Listen<&MetagameUI::OnIslandInitialized>(this));
 
-  // Get also calls the listener at once, with the current value.
-  LivesService::Instance().Lives.Get(this, Listen<&MetagameUI::DrawLives>(this));
-  user.Gems.Get(this, Listen<&MetagameUI::DrawGems>(this));
+  // Subscribe also calls the listener at once, with the current value.
+  LivesService::Instance().Lives.Subscribe(this, Listen<&MetagameUI::DrawLives>(this));
+  user.Gems.Subscribe(this, Listen<&MetagameUI::DrawGems>(this));
   UpdateCoinCounter();  // OnCoinsChanged doesn't do this while a reward is pending
-  user.Coins.Get(this, Listen<&MetagameUI::OnCoinsChanged>(this));
+  user.Coins.Subscribe(this, Listen<&MetagameUI::OnCoinsChanged>(this));
 
   for (const auto& button : buttons) button->OnClick.Add(Listen<&MetagameUI::PlayButtonSound>(this));
   for (const PromotionButton& offer : promotionButtons) {

@@ -25,7 +25,7 @@ void OrderBoardUI::Describe(Engine::Description<OrderBoardUI>& d) {
 
 void OrderBoardUI::Created() {
   UIContainer::Created();
-  Backend::UserService::Instance().Coins.Get(this, Engine::Listen<&OrderBoardUI::DrawCoins>(this));
+  Backend::UserService::Instance().Coins.Subscribe(this, Engine::Listen<&OrderBoardUI::DrawCoins>(this));
 }
 
 void OrderBoardUI::ShowUI() {

@@ -62,7 +62,7 @@ EventList<PetListUI::PetId>& PetListUI::OnPurchasedNewPet() {
 
 void PetListUI::Created() {
   UIContainer::Created();
-  UserService::Instance().Coins.Get(this, Engine::Listen<&PetListUI::ShowCoins>(this));
+  UserService::Instance().Coins.Subscribe(this, Engine::Listen<&PetListUI::ShowCoins>(this));
   Vexo::App::OnApplicationPauseEvent().RegisterListener(Engine::Listen<&PetListUI::ApplicationPaused>(this));
 }
 

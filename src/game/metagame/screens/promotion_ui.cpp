@@ -369,10 +369,10 @@ void PromotionUI::Close() {
 
 void PromotionUI::Closed() {
   ServiceLocator::GetInputService()->UnPause(this);
-  const bool hasBoughtPet = stage == Stage::Bought && petId != PetId::None;
+  const bool spawnPurchasedPet = stage == Stage::Bought && petId != PetId::None;
   stage = Stage::Offering;
   UIContainer::Closed();
-  if (hasBoughtPet)
+  if (spawnPurchasedPet)
     ShowBoughtPetOnIsland();
   else
     StopDelayingNewPets();  // PurchaseBundle has begun this if the player tried to buy a pet

@@ -54,7 +54,7 @@ void AskForLivesUI::Show(IGameService&, Callback onDone, std::string_view source
     initialized = true;
     CreateSenderImages();
     // Calls the listener now, and whenever the number of lives changes.
-    LivesService::Instance().Lives.Get(this, Engine::Listen<&AskForLivesUI::ShowLivesAmount>(this));
+    LivesService::Instance().Lives.Subscribe(this, Engine::Listen<&AskForLivesUI::ShowLivesAmount>(this));
   }
   // Without a login to the backend, RequireLogin shows the offline notice and returns false.
   if (!PurchaseFlow::RequireLogin()) return;

@@ -52,7 +52,7 @@ void ConvertCoinsUI::Describe(Engine::Description<ConvertCoinsUI>& d) {
 void ConvertCoinsUI::Created() {
   UIContainer::Created();
   for (const auto* balance : {&UserService::Instance().Coins, &UserService::Instance().Gems})
-    balance->Get(this, Engine::Listen<&ConvertCoinsUI::BalanceChanged>(this));
+    balance->Subscribe(this, Engine::Listen<&ConvertCoinsUI::BalanceChanged>(this));
 }
 
 /// Another device may earn or spend coins or gems while the dialog is open.

@@ -60,8 +60,8 @@ void DiamondShopUI::Describe(Engine::Description<DiamondShopUI>& d) {
 
 void DiamondShopUI::Created() {
   UIContainer::Created();
-  UserService::Instance().Coins.Get(this, Listen<&DiamondShopUI::ShowCoins>(this));
-  UserService::Instance().Gems.Get(this, Listen<&DiamondShopUI::ShowGems>(this));
+  UserService::Instance().Coins.Subscribe(this, Listen<&DiamondShopUI::ShowCoins>(this));
+  UserService::Instance().Gems.Subscribe(this, Listen<&DiamondShopUI::ShowGems>(this));
   Vexo::App::OnApplicationPauseEvent().RegisterListener(Listen<&DiamondShopUI::ApplicationPaused>(this));
 }
 

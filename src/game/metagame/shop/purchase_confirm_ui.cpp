@@ -41,7 +41,7 @@ void PurchaseConfirmUI::Describe(Engine::Description<PurchaseConfirmUI>& d) {
 
 void PurchaseConfirmUI::Created() {
   UIContainer::Created();
-  Backend::UserService::Instance().Gems.Get(this, Engine::Listen<&PurchaseConfirmUI::ShowGems>(this));
+  Backend::UserService::Instance().Gems.Subscribe(this, Engine::Listen<&PurchaseConfirmUI::ShowGems>(this));
 }
 
 void PurchaseConfirmUI::Show(std::string_view headline, std::string_view text, Callback confirm,

@@ -82,7 +82,8 @@ void RewardUIController::Describe(Engine::Description<RewardUIController>& d) {
   using Self = RewardUIController;
   d.Base<DynamicUIContent>()
       .Fields<&Self::text, &Self::background, &Self::rewardImages, &Self::rewardAmounts, &Self::slots,
-              &Self::slotsWidth, &Self::largestSlotsScale>()
+              &Self::slotsWidth>()
+      .Key<&Self::largestSlotsScale>("largestSlots")
       .Operations<&Self::Claim>();
 }
 

@@ -228,7 +228,7 @@ void MetagameFTUE::SkipArrows(const Lesson& lesson) {
 bool MetagameFTUE::WaitsInVainForService() const {
   const bool loginMayCome =
       ServiceLocator::GetBackendService()->IsOnline() && secondsAtRest < secondsForLogin;
-  return !loginMayCome && ftueService->WaitsForService();
+  return !loginMayCome && ftueService->WaitsForBackendOrStore();
 }
 
 // Whether the lesson has begun, but can't continue. Call this only while the island is at rest: the lesson

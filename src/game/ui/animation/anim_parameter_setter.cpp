@@ -23,7 +23,8 @@ void FillParent(Engine::SceneObject& object) {
 
 void AnimParameterSetter::Describe(Engine::Description<AnimParameterSetter>& d) {
   using A = AnimParameterSetter;
-  // CreateHolderForAnim is a switch. If content sets it, the next update calls CreateHolderForAnimation.
+  // Unless content sets `animator`, it is the Animator of the same object. If content sets the flag
+  // CreateHolderForAnim, the next update calls the operation CreateHolderForAnimation.
   d.Base<SceneBehaviour>()
       .FieldsFromSameObject<&A::animator>()
       .Fields<&A::parameterName, &A::value, &A::hasRestartFeature, &A::CreateHolderForAnim, &A::onAnimEnded,
@@ -44,22 +45,22 @@ void AnimParameterSetter::Enabled() {
 void AnimParameterSetter::Update() {
   hasUpdatedSinceEnabled = true;
   WriteValueIfChanged();
-  PrepareObjectForClips();
+  CreateHolderIfRequested();  // a trigger may start a clip that moves this holder
   for (const std::string& trigger : triggerQueue) animator->SetTrigger(trigger);
   triggerQueue.clear();
 }
 
 void AnimParameterSetter::WriteValueIfChanged() {
-  if (hasWrittenValue && previousValue == value) return;
-  hasWrittenValue = true;
+  if (hasHandledValue && previousValue == value) return;
+  hasHandledValue = true;
+  // If the parameter is a trigger, there is no value to write: only SetTrigger fires it.
   using AnimatorExtensions::HasParameterOfType;
   const bool isTrigger = HasParameterOfType(*animator, parameterName, Engine::Machine::Kind::Trigger);
-  if (!isTrigger) animator->Set(parameterName, value);  // only SetTrigger fires triggers
+  if (!isTrigger) animator->Set(parameterName, value);
   previousValue = value;
 }
 
-// Some clips move an object "Content", which must exist before a trigger starts such a clip.
-void AnimParameterSetter::PrepareObjectForClips() {
+void AnimParameterSetter::CreateHolderIfRequested() {
   if (CreateHolderForAnim) CreateHolderForAnimation();  // clears the flag
 }
 
@@ -69,7 +70,7 @@ void AnimParameterSetter::SetTrigger(std::string_view triggerName) {
     triggerQueue.emplace_back(triggerName);  // the next update fires the trigger
     return;
   }
-  PrepareObjectForClips();
+  CreateHolderIfRequested();  // the trigger may start a clip that moves this holder
   animator->SetTrigger(triggerName);
 }
 
@@ -97,9 +98,11 @@ Engine::Routine AnimParameterSetter::RestartAnimator() {
     co_return;
   }
   animator->Set(isRestarted, true);
+  // Wait two frames: if the state machine has already run in this one, it only sees the parameter in the
+  // next.
   co_await Engine::NextFrame();
   co_await Engine::NextFrame();
-  co_await Engine::Until([this] { return animator->Ready(); });
+  co_await Engine::Until([this] { return animator->Ready(); });  // it may have been disabled meanwhile
   animator->Set(isRestarted, false);
 }
 

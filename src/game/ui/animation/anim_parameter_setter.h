@@ -16,7 +16,7 @@ class AnimParameterSetter : public SceneBehaviour {
   void SetTrigger(std::string_view triggerName = {});
   void SetValue(bool wanted) { value = wanted; }
   /// Makes the next update write the parameter, even if `value` hasn't changed.
-  void ClearValue() { hasWrittenValue = false; }
+  void ClearValue() { hasHandledValue = false; }
 
   /// Inserts an object "Content" between this object and its only child. Clips can then move "Content", which
   /// moves the child, too.
@@ -36,17 +36,19 @@ class AnimParameterSetter : public SceneBehaviour {
 
  private:
   void WriteValueIfChanged();
-  void PrepareObjectForClips();
+  /// Calls CreateHolderForAnimation if CreateHolderForAnim is set.
+  void CreateHolderIfRequested();
 
   Engine::Ref<Engine::Animator> animator;
   std::string parameterName;  // a bool parameter, or the trigger that SetTrigger fires
   bool value = false;
   bool hasRestartFeature = true;     // if false, AnimationEnded runs when the object becomes active
-  bool CreateHolderForAnim = false;  // if true, CreateHolderForAnimation runs before the first trigger
+  bool CreateHolderForAnim = false;  // content's request to call CreateHolderForAnimation
   Engine::Event<> onAnimEnded;
   Engine::Event<bool> onAnimEndedDetailed;
 
-  bool previousValue = false, hasWrittenValue = false;  // the last value written, and whether there is one
+  bool previousValue = false;    // `value` at the last update that has handled it
+  bool hasHandledValue = false;  // false: the next update handles `value`, even if it hasn't changed
   bool hasUpdatedSinceEnabled = false;
   std::vector<std::string> triggerQueue;  // the next update fires these
 };

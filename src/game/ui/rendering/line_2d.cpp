@@ -169,18 +169,18 @@ void Line2DRenderer::Describe(Engine::Description<Line2DRenderer>& d) {
   using L = Line2DRenderer;
   using Look = Line2DMeshBuffer::Look;
   using Channels = Line2DMeshBuffer::Channels;
-  // Content sets look.tilingV, eachFrame.verts and so on as if they were fields of the line itself. `Part`
-  // gives each of them a name for this.
+  // Content sets the fields of `look` and `eachFrame` as if they were the line's own. For example, tilingV=2
+  // sets look.tilingV, and updateVerts=no sets eachFrame.verts.
   d.Base<SceneBehaviour>()
       .Fields<&L::points, &L::useWorldSpace, &L::isStatic>()
       .Part<&L::LookField<&Look::tilingV>>("tilingV")
       .Part<&L::LookField<&Look::uvAdjuster>>("uvAdjuster")
       .Part<&L::LookField<&Look::widthMultiplier>>("widthMultiplier")
       .Part<&L::LookField<&Look::useStraightTangent>>("useStraightTangent")
-      .Part<&L::IsUpdatedEachFrame<&Channels::verts>>("updateVerts")
-      .Part<&L::IsUpdatedEachFrame<&Channels::uvs>>("updateUvs")
-      .Part<&L::IsUpdatedEachFrame<&Channels::uv2>>("updateUv2")
-      .Part<&L::IsUpdatedEachFrame<&Channels::colors>>("updateColors");
+      .Part<&L::EachFrameField<&Channels::verts>>("updateVerts")
+      .Part<&L::EachFrameField<&Channels::uvs>>("updateUvs")
+      .Part<&L::EachFrameField<&Channels::uv2>>("updateUv2")
+      .Part<&L::EachFrameField<&Channels::colors>>("updateColors");
 }
 
 Engine::MeshRenderer& Line2DRenderer::GetMeshRenderer() {

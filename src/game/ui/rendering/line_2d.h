@@ -100,7 +100,7 @@ class Line2DRenderer : public SceneBehaviour {
     return line.look.*Member;
   }
   template <auto Member>
-  static bool& IsUpdatedEachFrame(Line2DRenderer& line) {
+  static bool& EachFrameField(Line2DRenderer& line) {
     return line.eachFrame.*Member;
   }
 

@@ -75,7 +75,7 @@ void MultiAreaProgressBar::ReportAndPauseAtNewArea(int area) {
 void MultiAreaProgressBar::MoveInArea(int area) {
   const float areasPerSecond = std::abs(speedMultiplier);  // the sign has no meaning
   const float fraction = FilledFraction(area, currentPointValue) + Time::DeltaTime() * areasPerSecond;
-  // If the fraction is above 1, the next frame continues in the next area.
+  // A fraction above 1 moves the points a little into the next area, where the next frame continues.
   const float endPoints = progressBarSteps[static_cast<std::size_t>(area)].step;
   currentPointValue = Engine::Lerp(StartPoints(area), endPoints, fraction);
   if (currentPointValue < targetPointValue)

@@ -28,7 +28,7 @@ void UIMarketingHider::ToggleUIForMarketing() {
 void UIMarketingHider::Created() {
   if (imageToHide) imageColor = imageToHide->GetColour();
   if (textToHide) textColor = textToHide->GetColour(), textEdge = textToHide->Edge();
-  CurrentHidingLevel().Get(this, Engine::Listen<&UIMarketingHider::SwitchHiding>(this));
+  CurrentHidingLevel().Subscribe(this, Engine::Listen<&UIMarketingHider::SwitchHiding>(this));
 }
 
 // Hides or shows the image and the text, by their colours.

@@ -101,7 +101,9 @@ TEST_P(AimLineOfBomb, MarksWhereItWillLandUnlessItBounces) {
 }
 INSTANTIATE_TEST_SUITE_P(Shots, AimLineOfBomb, testing::Bool());
 
-TEST(AimLine, ARainbowHitsABandTwoFieldsWideWithoutHoles) {
+// A rainbow flies straight up to the wall. It hits all bubbles whose field is at most about one field's width
+// to the left or right of its line.
+TEST(AimLine, ARainbowHitsAllBubblesCloseToItsLine) {
   std::string full;
   for (int i = 0; i < 6; ++i) full += "1 2 1 2 1 2 1 2 1 2 1\n2 3 2 3 2 3 2 3 2 3\n";
   for (const int height : screenHeights) {
@@ -118,16 +120,17 @@ TEST(AimLine, ARainbowHitsABandTwoFieldsWideWithoutHoles) {
       for (const RackHexField* field : level.Service().Rack().Fields()) {
         if (!field->CurrentBubble()) continue;
         const Engine::Vec2 at(field->GetTransform().Position());
-        const float beam = from.x + (at.y - from.y) * slope;  // where the aim crosses the row
-        if (std::abs(beam) > 5 * field->Width()) continue;    // the aim has reached the wall
-        const float fieldsFromBeam = std::abs(at.x - beam) / field->Width();
+        const float lineX = from.x + (at.y - from.y) * slope;  // where the line crosses the field's row
+        const bool endsBelowThisRow = std::abs(lineX) > 5 * field->Width();  // at the wall
+        if (endsBelowThisRow) continue;
+        const float fieldsFromLine = std::abs(at.x - lineX) / field->Width();
         const bool isHit = std::find(hitFields.begin(), hitFields.end(),
                                      IntVector2{field->Column(), field->Row()}) != hitFields.end();
-        // At the edge of the band, between these distances, a field may be hit or not.
+        // Between these distances, the angle decides whether the field is hit. The test leaves that open.
         constexpr float surelyHit = 0.9f, surelyMissed = 1.6f;
-        const bool isClearCase = fieldsFromBeam < surelyHit || fieldsFromBeam > surelyMissed;
+        const bool isClearCase = fieldsFromLine < surelyHit || fieldsFromLine > surelyMissed;
         if (isClearCase) {
-          EXPECT_EQ(isHit, fieldsFromBeam < surelyHit)
+          EXPECT_EQ(isHit, fieldsFromLine < surelyHit)
               << "column " << field->Column() << ", row " << field->Row() << ", " << degrees
               << " degrees, screen height " << height;
         }

@@ -40,27 +40,39 @@ float XOfSecondSlot(const PlayedLevel& level) {
   return slots[1].Anchor()->GetTransform().Position().x;
 }
 
-TEST(HopperBubbleProbabilities, MakeAColourRarerAfterItWasDrawnOrHasLeftTheRack) {
-  using enum BubbleColor;
-  constexpr int startWeight = 100 / 4, reduction = 15, gainOfOtherColours = reduction / 3;
-  Engine::TestWorld world({{"Chances.tree", "+HopperBubbleProbabilities probabilityReduction=15"}});
-  const auto chances = Engine::Load<HopperBubbleProbabilities>("Chances");
-  const std::vector allColours{Red, Blue, Green, Yellow};
-  const BubbleColorTypeConverter converter(allColours);
-  chances->Initialize(converter);
-  const BubbleColor drawnColour = converter.Convert(chances->AssignRandomBubbleColorToBubbleType(
-      BubbleType::RandomColor, /*onRack=*/allColours, /*fallbackColor=*/Red));
-  for (const BubbleColor colour : allColours)
-    EXPECT_EQ(chances->Weight(colour),
-              colour == drawnColour ? startWeight - reduction : startWeight + gainOfOtherColours);
+/// Random colours for a level with four colours. The greater a colour's weight, the more often it is drawn. A
+/// drawn colour loses `reduction`, which the three others share.
+struct ChancesOfFourColours {
+  static constexpr int startWeight = 100 / 4, reduction = 15, gainOfOtherColours = reduction / 3;
+  const std::vector<BubbleColor> allColours{BubbleColor::Red, BubbleColor::Blue, BubbleColor::Green,
+                                            BubbleColor::Yellow};
+  Engine::TestWorld world{{{"Chances.tree", "+HopperBubbleProbabilities probabilityReduction=15"}}};
+  Engine::Asset<HopperBubbleProbabilities> chances = Engine::Load<HopperBubbleProbabilities>("Chances");
+  const BubbleColorTypeConverter converter{allColours};
 
-  // Red (Color1) has left the rack, so a red bubble gets another colour. Before each draw, red loses its
-  // weight. After the draw, it gains as much as the other colours that weren't drawn.
-  const std::vector coloursOnRack{Blue, Green, Yellow};
+  ChancesOfFourColours() { chances->Initialize(converter); }
+};
+
+TEST(HopperBubbleProbabilities, MakeADrawnColourRarerAndTheOthersMoreFrequent) {
+  const ChancesOfFourColours level;
+  const BubbleColor drawnColour = level.converter.Convert(level.chances->AssignRandomBubbleColorToBubbleType(
+      BubbleType::RandomColor, /*onRack=*/level.allColours, /*fallbackColor=*/BubbleColor::Red));
+  for (const BubbleColor colour : level.allColours)
+    EXPECT_EQ(level.chances->Weight(colour), colour == drawnColour
+                                                 ? level.startWeight - level.reduction
+                                                 : level.startWeight + level.gainOfOtherColours);
+}
+
+// Red (Color1) has left the rack, so red bubbles get another colour.
+TEST(HopperBubbleProbabilities, NeverChooseAColourThatHasLeftTheRack) {
+  using enum BubbleColor;
+  const ChancesOfFourColours level;
   for (int i = 0; i < 50; ++i) {
-    EXPECT_NE(chances->AssignRandomBubbleColorToBubbleType(BubbleType::Color1, coloursOnRack, Red),
-              BubbleType::Color1);
-    EXPECT_LE(chances->Weight(Red), gainOfOtherColours);
+    const BubbleType newType = level.chances->AssignRandomBubbleColorToBubbleType(
+        BubbleType::Color1, /*onRack=*/{Blue, Green, Yellow}, /*fallbackColor=*/Red);
+    EXPECT_NE(newType, BubbleType::Color1);
+    EXPECT_LE(level.chances->Weight(Red), level.gainOfOtherColours)
+        << "each draw must begin with a weight of 0 for red, which then gains its share like the others";
   }
 }
 
@@ -112,20 +124,23 @@ struct RedHopper : IHopperForLauncher {
   int draws = 0;
 };
 
-// The rack has only green bubbles (3), but RedHopper returns only red ones. So whenever the holder checks a
-// loaded bubble, it asks RedHopper for another colour. RedHopper counts these requests in `draws`.
+// Whenever the holder finds a bubble whose colour has left the rack, it asks the hopper for another colour.
+// Here this is so for each bubble that it checks: the rack has only green ones (3), and RedHopper returns
+// only red ones. RedHopper counts the requests in `draws`. Each request draws a random number, so if there
+// were more or fewer, levels would give other bubbles than before.
 TEST(LauncherBubbleHolder, ChecksTheColoursOfAllItsBubblesInEachStepOfAReload) {
   RedHopper hopper;
   PlayedLevel level("", "3 3 3 3 3 3 3 3 3 3 3\n3 . . . . . . . . 3\n3 . . . . . . . . . 3");
   auto& holder = level.Service().LauncherOfLevel().BubbleHolder();
   holder.Inject(hopper, level.Service(), level.Service().Rack());
   TakeFirstBubbleAndReload(holder);  // now both bubbles are from RedHopper
+
   hopper.draws = 0;
   TakeFirstBubbleAndReload(holder);
-  // A reload has three steps: the first slot is empty, a new bubble has come, and all is done. The waiting
-  // bubble is there in all of them, and the new one in the last two.
-  constexpr int checksOfMovedBubble = 3, checksOfNewBubble = 2;
-  EXPECT_EQ(hopper.draws, checksOfMovedBubble + checksOfNewBubble);
+  // The three steps: the waiting bubble moves forward, a new bubble comes, and the reload ends.
+  constexpr int checksOfWaitingBubble = 3;
+  constexpr int checksOfNewBubble = 2;  // it isn't there yet in the first step
+  EXPECT_EQ(hopper.draws, checksOfWaitingBubble + checksOfNewBubble);
 }
 
 TEST(LauncherBubbleHolder, GivesAWaitingBubbleAnotherColourWhenItsColourHasLeftTheRack) {
@@ -207,27 +222,29 @@ TEST(LauncherBubbleHolder, ASpecialBubbleTakesAFourthSlotUntilItIsShot) {
   EXPECT_FLOAT_EQ(lastBubble.BubbleObject().GetTransform().Position().x, xAmongThree);
 }
 
-// The special bubble comes with a slot of its own. Here this is the fourth, for which the others move apart.
-TEST(LauncherBubbleHolder, LoadsAddedBubblesBehindASpecialBubbleThatIsTheLastOne) {
+TEST(LauncherBubbleHolder, LoadsAddedBubblesBehindTheSpecialBubble) {
   PlayedLevel level("shots 1", rackOfAllColours);
   auto& launcher = level.Service().LauncherOfLevel();
   const float xAtStart = XOfSecondSlot(level);
-  launcher.BubbleHolder().Dequeue()->Despawn();                  // the only plain bubble
-  launcher.BubbleHolder().AddBubbleSlot({.showVisuals = true});  // the third one, as with a boost
+
+  // The only plain bubble is used up, so the three slots for plain bubbles are empty. The special bubble
+  // comes with a fourth slot.
+  launcher.BubbleHolder().Dequeue()->Despawn();
+  launcher.BubbleHolder().AddBubbleSlot({.showVisuals = true});  // the third slot, as with a boost
   level.LoadSpecial(BubbleType::SpecialPowerFireBall);
   level.world.Play(0.5);
   EXPECT_EQ(LoadedBubbles(level), "SpecialPowerFireBall . . .");
   EXPECT_GT(XOfSecondSlot(level), xAtStart) << "the slots must move apart even if they are empty";
 
   level.Service().BoostAditionalBubbles(2);
-  level.world.Play(2);
+  level.world.Play(2);  // until they have arrived
   EXPECT_TRUE(launcher.AllowInput());
   EXPECT_EQ(launcher.FilledSlots(), /*special*/ 1 + /*added*/ 2);
 }
 
-// A boost adds bubbles, which fly into the hopper. The player buys more while they fly, and once more right
-// after that. Only purchases have a listener, which is called when no bubble flies any more.
-TEST(Hopper, AddsBubblesOfBoostsAndPurchasesAndTellsWhenTheLastOneHasArrived) {
+// Added bubbles fly into the hopper. First come those of a boost. The player buys more while they fly, and
+// once more when all have arrived.
+TEST(Hopper, ReportsAPurchaseWhenAllAddedBubblesHaveArrived) {
   PlayedLevel level("shots 9", rackOfAllColours);
   GameplayService& service = level.Service();
   Hopper& hopper = service.Hopper();
@@ -237,8 +254,8 @@ TEST(Hopper, AddsBubblesOfBoostsAndPurchasesAndTellsWhenTheLastOneHasArrived) {
     void Arrived() { countsOnArrival.push_back(hopper->RemainingBubbles()); }
   } arrivals;
   arrivals.hopper = &hopper;
-  constexpr int atStart = 9, fromBoost = 3, bought = 5;
-  const BoughtBubbles purchase{.amount = bought,
+  constexpr int atStart = 9, fromBoost = 3, perPurchase = 5;
+  const BoughtBubbles purchase{.amount = perPurchase,
                                .onArrived = Engine::Listen<&ArrivalListener::Arrived>(&arrivals)};
   const auto showsFlyingBubbles = [&] { return hopper.Object().Child("Booster")->ActiveSelf(); };
 
@@ -249,14 +266,18 @@ TEST(Hopper, AddsBubblesOfBoostsAndPurchasesAndTellsWhenTheLastOneHasArrived) {
   level.PlayUntilReady();  // the banner has closed
   level.world.Play(0.3);
   EXPECT_EQ(hopper.PendingAdditionalHopperBubbles(), fromBoost);
-  EXPECT_TRUE(showsFlyingBubbles());
-  service.OnSuccessfulDesperateBuy().CallListeners(purchase);  // while the others fly
-  level.world.Play(2.2);
+  EXPECT_TRUE(showsFlyingBubbles()) << "the boost's bubbles must fly now";
+
+  service.OnSuccessfulDesperateBuy().CallListeners(purchase);
+  level.world.Play(2.2);  // until the bubbles of the boost and of this purchase have arrived
   EXPECT_FALSE(showsFlyingBubbles());
-  service.OnSuccessfulDesperateBuy().CallListeners(purchase);  // while the number of the others still shows
-  level.world.Play(3);
-  EXPECT_EQ(arrivals.countsOnArrival,
-            (std::vector{atStart + fromBoost + bought, atStart + fromBoost + 2 * bought}));
+
+  // The launcher still shows how many bubbles were added.
+  service.OnSuccessfulDesperateBuy().CallListeners(purchase);
+  level.world.Play(3);  // until these have arrived, too
+  constexpr int afterFirstPurchase = atStart + fromBoost + perPurchase;
+  constexpr int afterSecondPurchase = afterFirstPurchase + perPurchase;
+  EXPECT_EQ(arrivals.countsOnArrival, (std::vector{afterFirstPurchase, afterSecondPurchase}));
   EXPECT_EQ(hopper.PendingAdditionalHopperBubbles(), 0);
 }
 

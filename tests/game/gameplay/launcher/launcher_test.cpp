@@ -108,13 +108,14 @@ class LauncherByHand : public testing::Test {
     return names;
   }
 
-  /// A sacrificed bubble fills the charge bar. A moment later, this loads the special bubble.
-  void FillChargeBarWithASacrifice() {
+  /// Fills the charge bar. A moment later, the launcher gets the special bubble for it.
+  void EarnSpecialBubble() {
     level->DrainCharger(/*percent=*/-99);  // a negative percentage charges the bar
-    dynamic_cast<Charger&>(*level->UI()->Charger()).ChargeBarTapped();
+    dynamic_cast<Charger&>(*level->UI()->Charger()).ChargeBarTapped();  // gives it a bubble, which fills it
   }
 
-  void ShootToStartTurn() {
+  /// `watcher.shots` doesn't include the shot that starts the turn.
+  void StartTurnWithUncountedShot() {
     PlayInput("1 down 900,1200\n30 up 900,1200");
     ASSERT_FALSE(Ready());
     watcher.shots.clear();
@@ -131,13 +132,16 @@ class LauncherByHand : public testing::Test {
   std::vector<const ILaunchableBubble*> namedBubbles;
 };
 
+// A second finger could swap the bubbles. In a level, it is often only a thumb that holds the device.
 // Each line of a script names a frame, what a finger does in it, and a pixel.
-TEST_F(LauncherByHand, LevelsIgnoreASecondFingerSoThatAThumbAtTheEdgeDoesNotDisturbTheAim) {
-  const ILaunchableBubble* first = launcher->ActiveBubble();
+TEST_F(LauncherByHand, LevelsIgnoreASecondFinger) {
+  const ILaunchableBubble* loadedBubble = launcher->ActiveBubble();
   PlayInput("1 down 700,1200\n20 down 200,1300 finger=1\n26 up 200,1300 finger=1\n40 up 700,1200");
   ASSERT_EQ(watcher.shots.size(), 1u);
-  EXPECT_EQ(watcher.shots[0].BubbleTransform.Get(), &first->BubbleObject());
-  level->Clear();
+  EXPECT_EQ(watcher.shots[0].BubbleTransform.Get(), &loadedBubble->BubbleObject())
+      << "the second finger has swapped the bubbles";
+
+  level->Clear();  // the player leaves the level
   PlayInput("1 down 700,1200\n2 down 200,1300 finger=1");
   EXPECT_EQ(Engine::Input::Touches().size(), 2u)
       << "outside a level, both fingers must count: they zoom the island";
@@ -411,8 +415,8 @@ TEST_F(LauncherByHand, TheSecondTapOfADoubleTapThatHasClosedAScreenShootsNothing
 
 // Two taps at the same place, before and after a screen has closed, are taken for a double tap, and the
 // second one shoots nothing. The end of a turn must not count as such a screen.
-TEST_F(LauncherByHand, ATapRightAfterATurnShootsEvenIfThePlayerHasTappedDuringTheTurn) {
-  ShootToStartTurn();
+TEST_F(LauncherByHand, ATapRightAfterATurnShootsEvenAfterATapDuringTheTurn) {
+  StartTurnWithUncountedShot();
   PlayInput("1 down 540,1200\n6 up 540,1200");
   WaitUntilReady();  // until the turn is over
   PlayInput("1 tap 540,1200");
@@ -510,7 +514,7 @@ TEST_F(LauncherByHand, ATapOnAWaitingBubbleLoadsTheOneThatThePlayerHasSeenThere)
     world.Play(1);
     NameBubbles();
     if (c.when != When::WithoutShot) {
-      ShootToStartTurn();
+      StartTurnWithUncountedShot();
       if (c.when == When::AfterTurn) WaitUntilReady();
       world.Play(c.seconds);
     }
@@ -538,7 +542,7 @@ TEST_F(LauncherByHand, AFingerThatComesDownDuringATurnAimsAsSoonAsTheLauncherIsR
       {"a pull", "1 down " + launcherFoot + "\n8 move " + belowLauncher, "10 up " + belowLauncher, true},
       {"a pull that ends on the swap button", "1 down " + launcherFoot + "\n8 move " + onSwapButton,
        "10 up " + onSwapButton, true},
-      {"a tap that is over before the turn", "1 down " + rack + "\n6 up " + rack, "", false},
+      {"a tap that ends during the turn", "1 down " + rack + "\n6 up " + rack, "", false},
       {"a finger that came down on another button", "1 down " + menuButton + "\n8 move " + rack,
        "10 up " + rack, false}};
   for (const auto& c : cases) {
@@ -546,7 +550,7 @@ TEST_F(LauncherByHand, AFingerThatComesDownDuringATurnAimsAsSoonAsTheLauncherIsR
     WaitUntilReady();
     world.Play(1);
 
-    ShootToStartTurn();
+    StartTurnWithUncountedShot();
     PlayInput(c.duringTurn);
     WaitUntilReady();
     world.Play(0.1);
@@ -565,13 +569,16 @@ TEST_F(LauncherByHand, AFingerThatCameDownOnAScreenShootsNothingAfterTheScreenHa
   EXPECT_TRUE(watcher.shots.empty());
 }
 
-TEST_F(LauncherByHand, ATapOnAWaitingBubbleJustBeforeTheSpecialBubbleIsLoadedDoesNotReplaceIt) {
-  FillChargeBarWithASacrifice();
-  world.Play(0.1);  // the charge still flies to the bar
+// A tap on the waiting bubble in slot 1 loads it. Here it comes just before the launcher gets the special
+// bubble.
+TEST_F(LauncherByHand, ATapOnAWaitingBubbleDoesNotKeepTheSpecialBubbleAway) {
+  EarnSpecialBubble();
+  world.Play(0.1);  // the special bubble isn't there yet
   TapFor(0.1, PixelOfSlot(1));
   WaitUntilReady();
   world.Play(1);
-  EXPECT_TRUE(BubbleTypeExtension::IsSpecialPower(launcher->ActiveBubble()->Type()));
+  EXPECT_TRUE(BubbleTypeExtension::IsSpecialPower(launcher->ActiveBubble()->Type()))
+      << "the special bubble must be loaded, not the tapped one";
 }
 
 // During a turn, the player taps the third bubble, and then puts a finger on the rack. When the turn is over,
@@ -590,7 +597,7 @@ TEST_F(LauncherByHand, AFingerThatComesDownAfterATapOnAWaitingBubbleAimsWithThat
     world.Play(1);
     const ILaunchableBubble* third = launcher->BubbleHolder().Slots()[2].Bubble();
 
-    ShootToStartTurn();
+    StartTurnWithUncountedShot();
     TapFor(0.05, PixelOfSlot(2));
     PlayInput("3 down 300,1200");
     WaitUntilReady();  // the turn is over, and only now the tapped bubble begins to move
@@ -616,7 +623,7 @@ TEST_F(LauncherByHand, ATapRightAfterTheSpecialBubbleWasLoadedDoesNotShootIt) {
   const auto isReady = [&] {
     return launcher->AllowInput() && BubbleTypeExtension::IsSpecialPower(launcher->ActiveBubble()->Type());
   };
-  FillChargeBarWithASacrifice();
+  EarnSpecialBubble();
   for (int frames = 0; frames < 300 && !isReady(); ++frames) world.Step();
   ASSERT_TRUE(isReady());
   watcher.shots.clear();

@@ -52,8 +52,9 @@ TEST(GameplayService, TellsItsListenersAfterEachTurnWhetherTheLevelGoesOnOrIsWon
   EXPECT_EQ(callsAfterTurn(3), "") << "the win must be reported only once";
 }
 
-// `host.calls` lists what the level has told the game, in its order.
-TEST(GameplayService, GivesTheSpecialBubbleInsteadOfOfferingMoreShotsIfTheLastShotFillsTheChargeBar) {
+// A full charge bar gives a special bubble. If the last shot fills the bar, the player can go on with that,
+// and needs no offer of more shots. `host.calls` lists what the level has told the game, in its order.
+TEST(GameplayService, OffersNoMoreShotsIfTheLastOneFillsTheChargeBar) {
   // The shot pops 4, and 3 more drop. Each of them charges the bar by 1, but the dropped ones do so only
   // after the level has noticed that no shot is left.
   constexpr const char* rack = R"(
@@ -80,35 +81,37 @@ TEST(GameplayService, GivesTheSpecialBubbleInsteadOfOfferingMoreShotsIfTheLastSh
     EXPECT_EQ(holder.ContainsSpecialPower(), c.givesSpecialBubble);
     EXPECT_EQ(holder.BubbleCount(), c.givesSpecialBubble ? 1 : 0);
     if (!c.givesSpecialBubble) continue;
-    // The special bubble is the last shot. The level is lost only when the rack is at rest.
+
     level.EachFrame = [&] {
-      if (level.host.calls.ends_with("offer lost ")) {
-        EXPECT_TRUE(level.Service().Rack().IsReadyForNextMove());
+      const bool isLost = level.host.calls.ends_with("offer lost ");
+      if (isLost) {
+        EXPECT_TRUE(level.Service().Rack().IsReadyForNextMove())
+            << "the level must not be lost before the rack is at rest";
       }
     };
-    level.ShootAtAngle(-30);
+    level.ShootAtAngle(-30);  // the special bubble, which is now the last one
   }
 }
 
-TEST(GameplayService, LoadsTheSpecialBubbleEarlyIfTheLauncherIsEmptyAndTheChargeBarWillBeFull) {
+// A single bubble fills the charge bar here, but the bar shows this only after ten seconds. Usually the
+// special bubble comes then.
+TEST(GameplayService, AnEmptyLauncherGetsTheSpecialBubbleBeforeTheChargeBarLooksFull) {
   PlayedLevel level(
       "shots 1", smallRack,
       {{"gameplay/ChargerSettings.tree", "+ChargerSettings fullChargeAmount=1 chargePerSecond=0.1"}});
   GameplayService& service = level.Service();
   const auto& holder = service.LauncherOfLevel().BubbleHolder();
-  ASSERT_TRUE(service.LauncherOfLevel().AskForSacrifice());  // takes the last bubble
-  // One destroyed bubble is enough to fill the bar, but its charge has to fly there.
-  level.Field(0, 2).DestroyBubble(/*triggerMatchedParticles=*/false);
-  service.CurrentTurn().Set(1);  // ends the turn
+  ASSERT_TRUE(service.LauncherOfLevel().AskForSacrifice());            // takes the last bubble
+  level.Field(0, 2).DestroyBubble(/*triggerMatchedParticles=*/false);  // its charge flies to the bar
+  service.CurrentTurn().Set(1);                                        // ends the turn
   EXPECT_FALSE(holder.ContainsSpecialPower()) << "the special bubble must wait for the charge in flight";
   level.world.Play(0.3);
   EXPECT_TRUE(holder.ContainsSpecialPower()) << "the special bubble must not wait for the bar's animation";
 
-  // If it is put back, it is loaded again after the next turn, and the level isn't lost.
-  service.LauncherOfLevel().SpecialBubbleAbort();
-  service.CurrentTurn().Set(2);
-  EXPECT_TRUE(holder.ContainsSpecialPower());
-  EXPECT_EQ(level.host.calls, "began ");
+  service.LauncherOfLevel().SpecialBubbleAbort();  // puts the special bubble back
+  service.CurrentTurn().Set(2);                    // ends another turn
+  EXPECT_TRUE(holder.ContainsSpecialPower()) << "the special bubble must be loaded again";
+  EXPECT_EQ(level.host.calls, "began ") << "the level must go on, without an offer of more shots";
 }
 
 // `host.calls` lists what the level has told the game, in its order.
@@ -185,7 +188,8 @@ TEST(GameplayService, ReportsWhatThePlayerHasUsedSinceTheLastRestart) {
   service.PreGameBoostersUses().push_back(AimLineExtension);
   for (ItemType used : {PowerUpFireball, PowerUpClusterBomb, PowerUpFireball})
     service.OnPowerUpGotRemoved().CallListeners(used);
-  service.OnPowerUpPutBack().CallListeners(PowerUpFireball);  // so it doesn't count as used
+  // The player takes back a third fireball instead of shooting it, so that it doesn't count.
+  service.OnPowerUpPutBack().CallListeners(PowerUpFireball);
   service.InstantLose();
   EXPECT_EQ(reported.purchases, 1);
   EXPECT_EQ(reported.remainingBubbles, shots + boughtBubbles);
@@ -259,18 +263,20 @@ TEST(GameplayService, ALevelIsNotLostIfThePlayerLeavesItBetweenTheLastShotAndThe
   EXPECT_EQ(ends.count, 0);
 }
 
+// The player wins with seven bubbles left: two in the launcher, and five in the hopper, which earn a bonus.
 // `host.calls` lists what the level has told the game, in its order.
-TEST(GameplayService, GrantsAWonLevelOnceBeforeTheCelebrationAndWithTheBonusForUnusedBubbles) {
+TEST(GameplayService, AWinIsGrantedOnceWithItsBonusBeforeTheCelebration) {
+  constexpr int inLauncher = 2, inHopper = 5, bonusPerBubble = 100;
   for (const bool quits : {false, true}) {
     SCOPED_TRACE(quits ? "celebration quit at once" : "celebration watched to the end");
     PlayedLevel level("shots 7", smallRack);
     GameplayService& service = level.Service();
-    constexpr int bonusPerBubble = 100;  // for each of the seven that are left
     int reportedScore = 0;
     level.host.OnReport = [&](const LevelReport& report) { reportedScore = report.score; };
     service.OnLevelEnded().CallListeners(true);
     EXPECT_EQ(service.State(), States::Won);
-    EXPECT_EQ(reportedScore, (7 + 2) * bonusPerBubble) << "the two bubbles in the launcher must count twice";
+    EXPECT_EQ(reportedScore, (2 * inLauncher + inHopper) * bonusPerBubble)
+        << "in the report, unlike in the player's score, the bubbles in the launcher must count, and twice";
     EXPECT_EQ(level.host.calls, "began won ");
     if (quits) {
       Vexo::App::OnApplicationQuitEvent().CallListeners();  // only the event: the test plays on
@@ -286,8 +292,8 @@ TEST(GameplayService, GrantsAWonLevelOnceBeforeTheCelebrationAndWithTheBonusForU
     EXPECT_EQ(Rows(level.DrawRack()), "") << "all bubbles must have fallen";
     level.world.Play(5);
     EXPECT_EQ(level.host.calls, "began won granted result ");
-    EXPECT_EQ(level.host.finalScore, service.Score()->CurrentScore() + 5 * bonusPerBubble)
-        << "the celebration must add the bonus of the bubbles in the hopper";
+    const int scoreWithoutBonus = service.Score()->CurrentScore();
+    EXPECT_EQ(level.host.finalScore, scoreWithoutBonus + inHopper * bonusPerBubble);
     EXPECT_EQ(level.host.grantedScore, level.host.finalScore);
   }
 }

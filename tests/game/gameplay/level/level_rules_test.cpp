@@ -69,6 +69,7 @@ TEST(LevelRules, AllowBubblesThatHangOnAnAnchor) {
             "");
 }
 
+// Columns and rows count from 0. Row 0, which is full, lies above the drawn rows, so the 5 is in row 2.
 TEST(LevelRules, RejectAFifthColourAndPowerUps) {
   EXPECT_THAT(ErrorIn("level 1 clear 11", R"(
        . . . . 1 1 . . . .

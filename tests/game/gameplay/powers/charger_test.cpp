@@ -181,10 +181,12 @@ TEST(Charger, TheCelebrationEmptiesTheBarAndRemovesFlyingChargeLinks) {
   ASSERT_EQ(level.charger->ChargeAmount(), 3);
   level.PopBubbles(3);
   level.world.Play(0.1);
-  level.OnLevelEndAnimationStart().CallListeners(/*won=*/true);
+  ASSERT_FALSE(level.charger->IsFinishedCharging()) << "charge links must fly now";
+
+  level.OnLevelEndAnimationStart().CallListeners(/*won=*/true);  // starts the celebration
   EXPECT_EQ(level.charger->State(), Charger::States::Restarting);
   EXPECT_EQ(level.charger->ChargeAmount(), 0);
-  EXPECT_TRUE(level.charger->IsFinishedCharging());
+  EXPECT_TRUE(level.charger->IsFinishedCharging()) << "no charge link may fly any more";
 }
 
 // Charge links are lights that fly from popped bubbles to the charge bar.

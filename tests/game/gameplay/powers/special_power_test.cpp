@@ -41,7 +41,7 @@ TEST(SpecialPower, LoadsASpecialBubbleForEachFullChargeBar) {
 TEST(SpecialPower, ALostLevelDisablesTheLauncherEvenIfASpecialBubbleIsLoaded) {
   PlayedLevel level("", stripes, threeBubblesFillTheBar);
   const Launcher& launcher = level.Service().LauncherOfLevel();
-  level.ShootColourTo(3, belowTheThrees);
+  level.ShootColourTo(3, belowTheThrees);  // pops enough bubbles to fill the charge bar
   ASSERT_EQ(launcher.ActiveBubble()->Type(), BubbleType::SpecialPowerFireBall);
   level.Service().InstantLose();
   EXPECT_EQ(launcher.CurrentState(), Launcher::LauncherState::Disabled);
@@ -55,6 +55,8 @@ TEST(SpecialPower, TheSpecialBubbleCountsAsARemainingShot) {
   EXPECT_EQ(shownCount.Value(), "1");
 }
 
+// A full charge bar starts the special power of the level. Most powers load a special bubble, but these two
+// take effect at once.
 TEST(SpecialPower, PowersWithoutABubbleUseUpTheChargeAndLeaveTheLauncherReady) {
   const struct {
     const char* name;
@@ -66,11 +68,12 @@ TEST(SpecialPower, PowersWithoutABubbleUseUpTheChargeAndLeaveTheLauncherReady) {
     const Launcher& launcher = level.Service().LauncherOfLevel();
     level.Service().SwitchSpecialPower(power.indexInContent);
     level.Start("", stripes);
-    level.ShootColourTo(3, belowTheThrees);
+    level.ShootColourTo(3, belowTheThrees);  // pops enough bubbles to fill the bar, which starts the power
     level.world.Play(2);
     EXPECT_TRUE(launcher.AllowInput());
     EXPECT_EQ(launcher.FilledSlots(), 2) << "only the two plain bubbles must be loaded";
-    EXPECT_FALSE(dynamic_cast<Charger&>(*level.Service().UI()->Charger()).Charged());
+    EXPECT_FALSE(dynamic_cast<Charger&>(*level.Service().UI()->Charger()).Charged())
+        << "the power must have used up the charge";
   }
 }
 

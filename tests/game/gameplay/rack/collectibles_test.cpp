@@ -18,8 +18,8 @@ std::vector<int> PlaceAndGetFields(PlayedLevel& level, int count) {
   return found;
 }
 
-// B is a blocker, which is no plain bubble.
-TEST(Collectibles, ReplaceRandomPlainBubblesFromTheEleventhFieldOn) {
+// Blockers (B) are no plain bubbles.
+TEST(Collectibles, ReplaceRandomPlainBubblesButNoneInTheFirstTenFields) {
   const std::string few = R"(
     1 1 2 2 3 3 4 4 1 1 2
      B . 1 . . . . . . B
@@ -30,9 +30,11 @@ TEST(Collectibles, ReplaceRandomPlainBubblesFromTheEleventhFieldOn) {
     1 1 2 2 3 3 4 4 1 1 2
      2 3 4 1 2 3 4 1 2 3)";
   PlayedLevel level("def B BlockerBubble", few);
-  EXPECT_EQ(PlaceAndGetFields(level, /*count=*/-1), std::vector<int>{});
-  EXPECT_EQ(PlaceAndGetFields(level, /*count=*/5), (std::vector{10, 13}))
-      << "only two plain bubbles can be replaced";
+  EXPECT_EQ(PlaceAndGetFields(level, /*count=*/-1), std::vector<int>{})
+      << "a negative number in an event's settings must count as 0";
+  constexpr int endOfTopRow = 10, thirdOfSecondRow = 11 + 2;  // the top row has 11 fields
+  EXPECT_EQ(PlaceAndGetFields(level, /*count=*/5), (std::vector{endOfTopRow, thirdOfSecondRow}))
+      << "only these two plain bubbles can be replaced";
 
   const auto withSeed = [&](int seed) {
     level.Start("", many);
@@ -91,27 +93,28 @@ TEST(Collectibles, ShowTheirWordsOnlyOnceIfTheyAreFoundSideBySide) {
   EXPECT_TRUE(showsWords({0.5f, -0.87f, 0})) << "words in the next row cover no others";
 }
 
-// Only the blue bubble (2) in row 2 can become a collectible: blockers (B) and the first ten fields never do.
-TEST(Collectibles, MoveFromTheirBubbleToAnEffectWhenFoundAndCanBeReused) {
+// A collectible bubble shows the event's item, here a lantern. When the bubble is destroyed, an effect shows
+// how the lantern flies away. Only the blue bubble (2) in row 2 can become a collectible: blockers (B) and
+// the first ten fields never do.
+TEST(Collectibles, PassTheirItemToAnEffectWhenTheBubbleIsDestroyed) {
   const std::string rack = R"(
     1 1 2 2 3 3 4 4 1 1 B
      B . . . . . . . . B
     B 2 . . . . . . . . .)";
   PlayedLevel level("def B BlockerBubble", rack);
   const auto lantern = Engine::Template<CollectibleBubbleSkin>::Load("gameplay/CollectibleLantern");
-  const auto ownerOfSkin = [] {
+  const auto whoShowsLantern = [] {
     const auto* skin = Engine::World::Current().Find<CollectibleBubbleSkin>();
-    return !skin ? "none"
-           : skin->Object().FindInSelfOrAncestors<BubbleComponents::BubbleComponentCollectibleBubble>()
-               ? "bubble"
-               : "effect";
+    if (!skin) return "nobody";
+    using CollectibleBubble = BubbleComponents::BubbleComponentCollectibleBubble;
+    return skin->Object().FindInSelfOrAncestors<CollectibleBubble>() ? "bubble" : "effect";
   };
-  for (int round = 0; round < 2; ++round) {
+  for (const char* round : {"new bubble and effect", "the same ones again, from their pools"}) {
     SCOPED_TRACE(round);
-    ASSERT_EQ(PlaceCollectibles(level.Service().Rack(), 1, &*lantern).size(), 1u);
-    EXPECT_STREQ(ownerOfSkin(), "bubble");
+    ASSERT_EQ(PlaceCollectibles(level.Service().Rack(), /*count=*/1, &*lantern).size(), 1u);
+    EXPECT_STREQ(whoShowsLantern(), "bubble");
     level.Service().Rack().DestroyBubbleAtPositionIfPossible(1, 2);
-    EXPECT_STREQ(ownerOfSkin(), "effect");
+    EXPECT_STREQ(whoShowsLantern(), "effect");
     level.Start("def B BlockerBubble", rack);
   }
 }

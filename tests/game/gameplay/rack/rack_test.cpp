@@ -227,7 +227,7 @@ TEST(Rack, PlaysWithoutAllocating) {
 
 // Ring 1 is only the centre field, ring 2 its six neighbours, and ring 3 the twelve fields around these. The
 // fields have numbers: 0 is the centre, 1 to 6 are its neighbours, clockwise from the left, and 7 to 18 are
-// ring 3 in the same way.
+// ring 3 in the same way. The order of the visits must stay, as it decides how wheels turn.
 TEST(HexCircle, VisitsRingAfterRingButOnlyFieldsOfTheRack) {
   LevelForTests level;
   level.Start({"11111111111", " 1111111111", "11111111111", " 1111111111", "11111111111"});
@@ -237,15 +237,20 @@ TEST(HexCircle, VisitsRingAfterRingButOnlyFieldsOfTheRack) {
     return numbers;
   };
   RackHexField &middle = *level.rack->Item(5, 4), &upperLeftCorner = *level.rack->Item(0, 0);
-  // In ring 3, every second side of the hexagon comes first (7 to 9, 11 to 13 and 15 to 17), and then the
-  // fields between these sides (18, 10 and 14).
-  EXPECT_EQ(visitedNumbers(HexCircle::Filled(middle, 3)),
-            (std::vector{0, 1, 2, 3, 4, 5, 6, 7, 8, 9, 11, 12, 13, 15, 16, 17, 18, 10, 14}));
+  const std::vector centreAndNeighbours{0, 1, 2, 3, 4, 5, 6};
+  // Ring 3 is a hexagon with sides of three fields. First comes every second side, then what is left between.
+  const std::vector ring3{7, 8, 9, 11, 12, 13, 15, 16, 17, /*between the sides:*/ 18, 10, 14};
+  std::vector<int> expected = centreAndNeighbours;
+  expected.insert(expected.end(), ring3.begin(), ring3.end());
+  EXPECT_EQ(visitedNumbers(HexCircle::Filled(middle, 3)), expected);
+
   constexpr int right = 4, lowerRight = 5;
   EXPECT_EQ(visitedNumbers(HexCircle::Ring(upperLeftCorner, 2)), (std::vector{right, lowerRight}));
 }
 
-TEST(HexCircle, SelectsRandomOccupiedFieldsOnlyForItself) {
+// A circle can select random fields, which it then visits in its usual order: clockwise from the left. A
+// second circle around the same field must not visit them.
+TEST(HexCircle, OnlyTheCircleThatHasSelectedRandomFieldsVisitsThem) {
   LevelForTests level;
   level.Start({"11111111111", " 1111111111", "11111111111", " 111....111", "11111111111"});
   // Of the centre's neighbours, only the left and the right one are occupied.
@@ -255,7 +260,8 @@ TEST(HexCircle, SelectsRandomOccupiedFieldsOnlyForItself) {
   HexCircle circle = HexCircle::Ring(centre, ringOfNeighbours),
             other = HexCircle::Ring(centre, ringOfNeighbours);
 
-  EXPECT_EQ(circle.SelectRandomFieldsInRange(/*amountOfFields=*/3, /*occupiedField=*/true), 2);
+  EXPECT_EQ(circle.SelectRandomFieldsInRange(/*amountOfFields=*/3, /*occupiedField=*/true), 2)
+      << "only two neighbours are occupied";
   EXPECT_FALSE(other.MoveToNextSelectedRandomField());
   std::vector<RackHexField*> selected;
   while (circle.MoveToNextSelectedRandomField()) selected.push_back(&circle.Current());
@@ -306,18 +312,17 @@ TEST(HexCircle, VisitsEachFieldOfTheRackOnceIfItIsLargerThanTheRackEvenWithASeco
   }
 }
 
-// To find bubbles that nothing holds, the rack searches upwards only to a row that it knows to be connected
-// to the top row. Here this is the row of the three 3s. The new bubble (1) settles beside them in the same
-// row, but touches only the 4s below it.
-TEST(Rack, DropsABubbleThatHungOnlyOnPoppedOnesBelowItEvenIfOthersInItsRowAreConnectedToTheTop) {
+// A red bubble (1) settles above the 4s, and touches nothing else. When the 4s pop, it must drop, although
+// the rack treats its row like the top row: the three 3s there are held from above.
+TEST(Rack, DropsABubbleThatHungOnlyOnPoppedOnesBelowIt) {
   LevelForTests level;
-  level.Start({"22222222222", " ....33....", "....333....", " ..444.1..."});
-  ASSERT_EQ(level.rack->UpWardsAnchorProxyRow(), 2);
+  level.Start({"22222222222", " ....33....", "....333....", " ..444.2..."});
+  ASSERT_EQ(level.rack->UpWardsAnchorProxyRow(), 2) << "the row of the three 3s must count like the top row";
   RackHexField& leftmost4 = *level.rack->Item(2, 3);
   level.ShootAtField(BubbleType::Color1, leftmost4, Beside(leftmost4, Direction::UpLeft));
-  ASSERT_EQ(level.DrawRack(), "22222222222/....33..../..1.333..../..444.1");
+  ASSERT_EQ(level.DrawRack(), "22222222222/....33..../..1.333..../..444.2");
   level.ShootAtField(BubbleType::Color4, leftmost4, Beside(leftmost4, Direction::DownRight));  // pops the 4s
-  EXPECT_EQ(level.DrawRack(), "22222222222/....33..../....333..../......1");
+  EXPECT_EQ(level.DrawRack(), "22222222222/....33..../....333..../......2");
 }
 
 }  // namespace

@@ -13,20 +13,20 @@
 namespace QIV::Gameplay::UI {
 namespace {
 
-constexpr const char* rackWithColumnsAtTheWalls = R"(
+constexpr const char* smallRack = R"(
   1 1 2 2 3 3 4 4 1 1 2
    1 . . . . . . . . 2
   1 . . . . . . . . . 2)";
 
 TEST(LowBubbleWarning, ShowsItsTextOnlyWhenAShotLeavesFiveBubbles) {
-  PlayedLevel level("shots 7", rackWithColumnsAtTheWalls);
+  PlayedLevel level("shots 7", smallRack);
   const Engine::SceneObject& warning = *level.Service().Object().Find("FewBubbles/Word");
   level.ShootColourAtAngle(1, 0);
   EXPECT_FALSE(warning.ActiveSelf());
   level.ShootColourAtAngle(2, 0);
   EXPECT_TRUE(warning.ActiveSelf());
   for (const char* shots : {"shots 7", "shots 5"}) {
-    level.Start(shots, rackWithColumnsAtTheWalls);
+    level.Start(shots, smallRack);
     EXPECT_FALSE(warning.ActiveSelf()) << shots << ": no level may begin with the warning";
   }
 }
@@ -46,7 +46,7 @@ TEST(LowBubbleWarning, ShowsNoTextWhenTheShotThatLeavesFiveBubblesWinsTheLevel) 
 }
 
 TEST(LowBubbleWarning, EndsWhenTheLevelIsWon) {
-  PlayedLevel level("shots 4", rackWithColumnsAtTheWalls);
+  PlayedLevel level("shots 4", smallRack);
   const auto& count = *level.Service().Object().Find("Hopper/Count")->Get<Engine::Animator>();
   level.ShootColourAtAngle(1, 0);
   EXPECT_TRUE(count.Get<bool>("warning")) << "three remaining bubbles must cause a warning";
@@ -56,7 +56,7 @@ TEST(LowBubbleWarning, EndsWhenTheLevelIsWon) {
 }
 
 TEST(Hopper, ItsBasketShowsUpToThreeBubblesThatAreNotInTheLauncher) {
-  PlayedLevel level("shots 5", rackWithColumnsAtTheWalls);
+  PlayedLevel level("shots 5", smallRack);
   // Of five bubbles, two are in the launcher.
   for (int inBasket = 3; inBasket >= 0; --inBasket) {
     int shown = 0;
@@ -78,7 +78,7 @@ TEST(GameplayUI, ShowsTheAnimalToRescue) {
 }
 
 TEST(GameplayUI, ShowsTheFinalScoreAfterAWin) {
-  PlayedLevel level("shots 100", rackWithColumnsAtTheWalls);
+  PlayedLevel level("shots 100", smallRack);
   Engine::SceneObject& hud = Engine::World::Current().Find<GameplayUI>(true)->Object();
   level.Service().InstantWin();
   level.world.Play(10);
@@ -89,12 +89,13 @@ TEST(GameplayUI, ShowsTheFinalScoreAfterAWin) {
   EXPECT_EQ(shownScore, finalScore);
 }
 
-TEST(GameplayUI, CountsTheBonusOnlyForBubblesInTheHopperIfTheCelebrationStartsAtOnce) {
-  PlayedLevel level("shots 7", rackWithColumnsAtTheWalls);
+// After a win, the HUD adds a bonus for each bubble that is left, but not for those in the launcher.
+TEST(GameplayUI, ShowsABonusOnlyForTheBubblesInTheHopper) {
+  PlayedLevel level("shots 7", smallRack);
   ASSERT_EQ(level.Service().Launcher()->FilledSlots(), 2);
   auto& celebration = *level.Service().Object().FindInSubtree<EndLevelCelebration>();
-  celebration.Celebrate(7, {BubbleColor::Red});
-  celebration.StartCelebration();  // normally once the last bubble has fallen
+  celebration.Celebrate(/*remainingBubbles=*/7, {BubbleColor::Red});
+  celebration.StartCelebration();
   level.world.Play(6);
   Engine::SceneObject& hud = Engine::World::Current().Find<GameplayUI>(true)->Object();
   EXPECT_EQ(hud.Find("TopBar/Score/Count")->Get<Engine::Text>()->Value(), "500")
@@ -102,7 +103,7 @@ TEST(GameplayUI, CountsTheBonusOnlyForBubblesInTheHopperIfTheCelebrationStartsAt
 }
 
 TEST(GameplayUI, OnTallScreensKeepsTheTopBarAndTheRackBelowANotchAndTheLauncherAtTheBottom) {
-  PlayedLevel level("", rackWithColumnsAtTheWalls);
+  PlayedLevel level("", smallRack);
   Engine::SceneObject& hud = Engine::World::Current().Find<GameplayUI>(true)->Object();
   const Engine::Camera& camera = *level.Service().Object().Find("Camera")->Get<Engine::Camera>();
   const auto heights = [&] {
@@ -117,7 +118,7 @@ TEST(GameplayUI, OnTallScreensKeepsTheTopBarAndTheRackBelowANotchAndTheLauncherA
   const auto before = heights();
   Engine::Screen::SetSize(1080, 2400);
   Engine::Screen::SetSafeArea({0, 0, 1080, 2300});
-  level.Start("", rackWithColumnsAtTheWalls);
+  level.Start("", smallRack);
   const auto after = heights();
   const struct {
     const char* name;
@@ -129,16 +130,16 @@ TEST(GameplayUI, OnTallScreensKeepsTheTopBarAndTheRackBelowANotchAndTheLauncherA
 
 // A toaster is a speaker who appears with a line of text.
 TEST(ImageToaster, StandsBelowTheLauncherWithoutCoveringIt) {
-  PlayedLevel level("", rackWithColumnsAtTheWalls);
+  PlayedLevel level("", smallRack);
   const Engine::Camera& camera = *level.Service().Object().Find("Camera")->Get<Engine::Camera>();
   Engine::SceneObject& toaster =
       Engine::Instantiate(Engine::Load<Engine::ObjectTree>("tutorial/Toaster")->Root());
   toaster.SetActive(true);
-  constexpr int belowLauncher = -500;          // like all positions from -450 down
+  constexpr int belowLauncher = -500;          // from the middle of the smallest screen
   constexpr float pixelsBetweenCentres = 150;  // at least
   for (const int height : {1920, 2400}) {
     Engine::Screen::SetSize(1080, height);
-    level.Start("", rackWithColumnsAtTheWalls);
+    level.Start("", smallRack);
     toaster.Get<Vexo::FTUE::ImageToaster>()->SetYPosition(belowLauncher);
     level.world.Play(1);
     const Engine::Vec3 launcher = level.Service().LauncherOfLevel().GetTransform().Position();
@@ -148,7 +149,7 @@ TEST(ImageToaster, StandsBelowTheLauncherWithoutCoveringIt) {
 }
 
 TEST(SettingsIconView, IsHiddenWhileAPowerUpIsLoaded) {
-  PlayedLevel level("", rackWithColumnsAtTheWalls);
+  PlayedLevel level("", smallRack);
   GameplayService& service = level.Service();
   const Engine::SceneObject& icon = Engine::World::Current().Find<SettingsIconView>(true)->Object();
   for (auto* powerUpIsGone : {&service.OnPowerUpPutBack(), &service.OnPowerUpGotRemoved()}) {

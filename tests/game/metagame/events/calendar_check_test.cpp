@@ -7,8 +7,8 @@ namespace {
 using Platform::Backend::ChallengeCalendar, Platform::Backend::CollectionCalendar,
     Platform::Backend::TitleFiles;
 
-// The overview of daily challenges has room for five levels a day. The screen of collection events has room
-// for four rewards: three, and the pet.
+// The overview of daily challenges has room for up to five levels a day. The progress bar of collection
+// events has exactly four areas, each of which needs a reward: three rewards, and the pet.
 TEST(CalendarCheck, RefusesWhatTheScreensCannotShow) {
   ScreensGame game;
   ASSERT_TRUE(game.Start());

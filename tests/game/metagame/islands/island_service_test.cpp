@@ -110,7 +110,8 @@ TEST_F(IslandLifeTest, TheColourPickedAfterBuildingOutlivesARestart) {
   MarkBuilt(/*majors=*/1, /*minors=*/0);
   BuyUpgrade(cottage, /*isMajor=*/true);
   ASSERT_TRUE(Tap("ColorPickerDialogView/Color3"));
-  EXPECT_EQ(Cameras().AnimationState(), State::OnTarget);
+  EXPECT_EQ(Cameras().AnimationState(), State::OnTarget)
+      << "the camera must stay at the cottage while the player chooses a colour";
   ASSERT_TRUE(Tap("ColorPickerDialogView/Apply"));
   ASSERT_TRUE(CloseToasterAndAwaitIsland());
   Kill();
@@ -153,7 +154,8 @@ TEST_F(IslandLifeTest, OnlyASteadyLongPressOnABuildingOpensTheColourPicker) {
   EXPECT_FALSE(opened()) << "a press beside the building must not open the picker";
 
   const Engine::Vec2 start = CottagePixel();
-  // The finger moves by 14 pixels, but stays about as far from the screen's corner.
+  // The finger moves by 14 pixels, but its distance from the screen's corner hardly changes. So the game must
+  // compare the two points themselves, not their distances from there.
   const Engine::Vec2 alongArc = start + 14.f * glm::normalize(Engine::Vec2(start.y, -start.x));
   Engine::Input::Take({Engine::InputEvent::Kind::TouchDown, 0, start});
   Play(0.3);
@@ -233,14 +235,15 @@ TEST_F(IslandLifeTest, APetWithoutAModelTakesNoPlaceFromOthers) {
   expectedErrors.assign(places, "Pet999 has no model, so it is not placed");
 }
 
-// Major upgrades bring places for pets.
+// Major upgrades bring places for pets. Another device has built all of them, and the player's record says
+// so, but the open island shows them only after OnProgressLoaded.
 TEST_F(IslandLifeTest, PetsMoveAtOnceIntoPlacesThatAnotherDeviceHasBuilt) {
-  MarkBuilt(/*majors=*/all, /*minors=*/0);  // on the other device; the open island doesn't know yet
-  // Only one place stays free.
-  const auto pets = static_cast<std::size_t>(Island().IslandData()->CurrentlyAvailableSpawnPoints() - 1);
+  MarkBuilt(/*majors=*/all, /*minors=*/0);
+  const int placesInRecord = Island().IslandData()->CurrentlyAvailableSpawnPoints();
+  const auto pets = static_cast<std::size_t>(placesInRecord - 1);  // so that one place stays free
   for (std::size_t i = 0; i < pets; ++i) BuyPet();
   User().OnPetsUpdated.CallListeners();
-  ASSERT_LT(Island().Pets().size(), pets);
+  ASSERT_LT(Island().Pets().size(), pets) << "the open island must not have all places yet";
 
   // The other device's progress is loaded twice, but must bring its places only once.
   for (int i = 0; i < 2; ++i) User().OnProgressLoaded.CallListeners();
@@ -297,14 +300,14 @@ TEST_F(IslandLifeTest, FeedingWaitsForATapAndThenReturnsTheCamera) {
     Play(10);
     ASSERT_EQ(Cameras().AnimationState(), State::OnTarget) << "the camera must wait for a tap";
     SetOnline(online);
-    Press(sky, 0.4);
+    Press(sky, /*seconds=*/0.4);  // feeds the pet, wherever the player taps
     const auto& gifts = QIV::Backend::DooberingService::Instance().LatestGrants();
     EXPECT_EQ(gifts.size(), online ? 1u : 0u) << "only the backend can grant the reward for feeding";
     if (online) {
       ASSERT_TRUE(CloseRewardPopup());
     }
     ASSERT_TRUE(IslandTakesTapsAgain());
-    EXPECT_FALSE(Island().PetFeedingSpawnPoint());
+    EXPECT_FALSE(Island().PetFeedingSpawnPoint()) << "no pet may be fed any more";
   }
 }
 

@@ -167,6 +167,7 @@ TEST(WelcomeChain, ShowsOnlyTheFirstPopupThatIsDue) {
   EXPECT_EQ(game.Errors(), std::vector<std::string>());
 }
 
+// Three popups are due: a reward from a challenge, the news of this version, and an offer of lives.
 TEST(WelcomeChain, ShowsTheNextPopupWhenThePreviousOneCloses) {
   ScreensGame game;
   ScriptedEvents events;
@@ -186,7 +187,7 @@ TEST(WelcomeChain, ShowsTheNextPopupWhenThePreviousOneCloses) {
 
   EXPECT_FALSE(RewardService::Instance().HasPendingRewards());
   EXPECT_EQ(events.rewardTheme, themeOfPendingReward) << "the reward must be shown in its challenge's theme";
-  EXPECT_EQ(game.CoinsOnBackend(), game.User().Coins.Value());
+  EXPECT_EQ(game.CoinsOnBackend(), game.User().Coins.Value()) << "the backend must have paid the reward, too";
 }
 
 TEST(WelcomeChain, IfARewardCannotBeClaimedShowsNothingAndClaimsItAgainNextTime) {

@@ -279,12 +279,13 @@ TEST(PowerUps, AQuickTapFiresAnOwnedOneButNotOneThatWasJustBought) {
   }
 }
 
+// An armed power-up is loaded, and the next shot uses it up. Only one can be armed at a time.
 TEST(PowerUps, ABoughtOneIsArmedAtOnceAndAPetsGiftAfterIt) {
   PowerUpGame game;
   ASSERT_TRUE(game.StartAtLevel(30));
   const int gems = game.User().Gems.Value();
   ASSERT_TRUE(game.Tap("Fireball/Button"));
-  game.DoubleTap("PurchaseConfirmUI/Confirm");
+  game.DoubleTap("PurchaseConfirmUI/Confirm");  // must buy only once
   ASSERT_TRUE(game.Until([&] { return game.PowerUpIsArmed(); }, 5));
   EXPECT_EQ(game.Owned(ItemType::PowerUpFireball), game.usesInABundle);
   EXPECT_EQ(game.GemsOnBackend(), gems - game.Price("FireballBundle"));
@@ -338,6 +339,8 @@ TEST(PowerUps, AreNotFiredByAFingerThatWasDownBeforeTheyWereArmed) {
   }
 }
 
+// The player is in the middle of two tutorials, which give the fireball and boost 1 for free. The tutorials
+// of the cluster bomb and of boost 2 are still to come, so these two are locked.
 TEST(BoostsAndPowerUps, AreLockedBeforeTheirTutorialAndFreeDuringIt) {
   constexpr FTUEStep duringFireballTutorial =
                          FTUEStep::PowerupIntroFireBallPowerupStep3Level18WaitForPowerupShot,
@@ -353,12 +356,12 @@ TEST(BoostsAndPowerUps, AreLockedBeforeTheirTutorialAndFreeDuringIt) {
       .TriggerFTUEStep(duringTutorialOfBoost1);
 
   ASSERT_TRUE(game.LeaveAndOpenPreGame());
-  EXPECT_FALSE(game.CanTap("Boost2/Button"));
+  EXPECT_FALSE(game.CanTap("Boost2/Button")) << "boost 2 must be locked";
   ASSERT_TRUE(game.Tap("Boost1/Button"));
   EXPECT_FALSE(game.CanTap("Boost1/Button")) << "the player must not be able to remove a tutorial's boost";
 
   ASSERT_TRUE(game.EnterLevelAndAwaitGifts());
-  EXPECT_FALSE(game.CanTap("ClusterBomb/Button"));
+  EXPECT_FALSE(game.CanTap("ClusterBomb/Button")) << "the cluster bomb must be locked";
   // In the level of its tutorial, a power-up stays free even after the shot that ends the tutorial.
   for (const bool isFirstUse : {true, false}) {
     ASSERT_TRUE(game.AwaitReadyLauncher());
@@ -412,6 +415,8 @@ TEST(PowerUps, CannotBeArmedWhileTheirBarIsPaused) {
   }
 }
 
+// In standard levels, the tutorials of the cluster bomb and of boost 2 would now give both for free. The
+// player owns boosts, but no cluster bomb.
 TEST(BoostsAndPowerUps, AreNotFreeInEventLevelsEvenDuringTheirTutorial) {
   constexpr FTUEStep tutorialOfClusterBomb =
                          FTUEStep::PowerupIntroClusterBombPowerupStep3Level21WaitForPowerupShot,
@@ -433,7 +438,7 @@ TEST(BoostsAndPowerUps, AreNotFreeInEventLevelsEvenDuringTheirTutorial) {
     ASSERT_TRUE(game.Tap("Boost2/Button"));
     ASSERT_TRUE(game.EnterLevelAndAwaitGifts());
     EXPECT_FALSE(game.CanTap("ClusterBomb/Button"))
-        << "its tutorial gives free ones, but not here, so it must stay locked until the tutorial is over";
+        << "there must be no free cluster bomb, and none can be bought before its tutorial is over";
     ASSERT_TRUE(game.Shoot());
     EXPECT_EQ(game.Owned(boost2), owned - 1) << "the level must use up the player's own boost";
   }
@@ -599,20 +604,20 @@ TEST(ContinueOffer, OpensEvenIfAPowerUpIsTappedAfterTheLastBubble) {
   EXPECT_TRUE(game.Until([&] { return game.CanTap("PurchaseConfirmUI/Continue"); }, 7));
 }
 
-TEST(ContinueOffer, ShowsAtOnceWhatIsMissing) {
+// The backend's settings can give the offer a countdown. By default, as here, it has none.
+TEST(ContinueOffer, WithoutACountdownShowsAtOnceHowMuchOfTheGoalIsMissing) {
   PowerUpGame game;
   ASSERT_TRUE(game.StartAtLevel(18));
   const Gameplay::ContinueOffer offer{.level = *game.Level().Level(),
                                       .mode = Gameplay::GameplayMode::Standard,
                                       .objectiveValue = 9,
                                       .objectiveTarget = 11,  // so 2 are missing
-                                      .cheated = true,        // a purchase would not be reported
+                                      .cheated = false,
                                       .waitingLevel = game.Level()};
   LevelPlay::Current().DesperateBuy().Show(offer, /*collectiblesLeft=*/0);
   auto& screen = ServiceLocator::GetUIService()->GetCachedUIContainer<PurchaseConfirmUI>().Object();
-  // With a countdown, this text would come only at its end.
-  EXPECT_EQ(screen.Find("Panel/Description")->Get<Engine::Text>()->Value(),
-            Gameplay::DesperateBuyOffer::ObjectiveText(offer, 0));
+  const std::string whatIsMissing = Gameplay::DesperateBuyOffer::ObjectiveText(offer, /*collectiblesLeft=*/0);
+  EXPECT_EQ(screen.Find("Panel/Description")->Get<Engine::Text>()->Value(), whatIsMissing);
   EXPECT_FALSE(screen.Find("Panel/Timer")->ActiveSelf());
 }
 
@@ -835,8 +840,9 @@ TEST(PreGameUI, WatchingAnAdGivesAFireballForTheNextTry) {
   PowerUpGame game;
   ASSERT_TRUE(game.StartAtLevel(30));
   ASSERT_TRUE(game.LoseLevelAndGetFireballOfAd());
-  EXPECT_EQ(game.Level().State(), LevelState::Playing);
+  EXPECT_EQ(game.Level().State(), LevelState::Playing) << "the next try must begin right after the ad";
 
+  // The player leaves that try without a shot, and comes back.
   ASSERT_TRUE(game.EnterLevelAndAwaitGifts());
   UI::UIHelper::QuitGameplay(*ServiceLocator::GetGameService());
   ASSERT_TRUE(game.Tap("PromotionUI/Close"));  // an offer opens by itself on the island

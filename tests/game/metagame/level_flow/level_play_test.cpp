@@ -288,14 +288,16 @@ TEST(LevelPlay, ReturnsALifeEvenWhileItsLossIsStillBeingSent) {
   ASSERT_TRUE(game.Start());
   game.SetOnline(false);
   ASSERT_TRUE(game.EnterLevel());  // takes a life, which the backend doesn't hear of yet
-  // The returned life is sent with the time of its loss, which is then two minutes ago. The backend ignores a
-  // number of lives that is more than a minute older than its own.
-  Engine::App::SimulateBackground(120);
+  // When the player gets the life back, the game sends the number of lives with the time of the loss. This
+  // time is old by then, and the backend ignores numbers that are more than a minute older than its own.
+  constexpr double longerThanAMinute = 120;
+  Engine::App::SimulateBackground(longerThanAMinute);
 
   Platform::Faults::Of(Platform::Service::Backend).SetDelay(1);
   game.SetOnline(true);
   const auto isSendingLoss = [&] { return !game.Queue().Running<PlayFabSetLivesAction>().empty(); };
   ASSERT_TRUE(game.Until(isSendingLoss));
+
   UI::UIHelper::QuitGameplay(*ServiceLocator::GetGameService());  // before the first shot, this costs no life
   Platform::Faults::Clear();
 

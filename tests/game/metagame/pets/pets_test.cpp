@@ -166,7 +166,8 @@ TEST_F(Pets, APetOnItsBackGetsUpInsteadOfTurningOrSwaying) {
   for (const auto motion : {OnBackEnterExit, TurnAround, Sway}) {
     bool onBack = false;  // GetAnimationParameter also changes this
     EXPECT_EQ(Parameters::GetAnimationParameter(OnBackEnterExit, onBack), AnimationParameter::onBack_enter);
-    EXPECT_EQ(Parameters::GetAnimationParameter(TappedA, onBack), AnimationParameter::breathe_tapped_A);
+    EXPECT_EQ(Parameters::GetAnimationParameter(TappedA, onBack), AnimationParameter::breathe_tapped_A)
+        << "a tapped pet must react as usual, and stay on its back";
     EXPECT_EQ(Parameters::GetAnimationParameter(motion, onBack), AnimationParameter::onBack_exit);
     EXPECT_FALSE(onBack);
   }

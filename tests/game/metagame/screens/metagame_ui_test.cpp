@@ -29,6 +29,7 @@ std::string CoinsShown() { return ScreensGame::TextOf("MetagameUI/Coins/Count");
 Engine::Vec2 Middle() {
   return Engine::Vec2(Engine::Screen::Width(), Engine::Screen::Height()) * Engine::Vec2(0.5f, 0.3f);
 }
+/// Returns how often the sound of flying coins has played.
 std::ptrdiff_t TimesCoinsRang() { return std::ranges::count(Engine::Audio::Fired(), "DooberingCoins"); }
 
 TEST(IslandScreen, CountsTheCoinsOfAWinOnlyOnceTheyHaveFlownIn) {
@@ -68,11 +69,12 @@ TEST(IslandScreen, SoonShowsCoinsThatAreSpentRightAfterTheBannerOfAWin) {
   game.Play(2.2);
   EXPECT_EQ(CoinsShown(), std::to_string(coins - 7));
 
+  // Spending must not repeat what has happened when the player came back.
   EXPECT_FALSE(QIV::LevelPlay::CurrentPostGameReward().HasPostGameReward())
       << "the banner must not open again";
   EXPECT_FALSE(QIV::ServiceLocator::GetGameService()->LevelFinishedEventNeedsFiring())
       << "the tutorials must have heard that the player is back";
-  EXPECT_EQ(TimesCoinsRang(), 1);
+  EXPECT_EQ(TimesCoinsRang(), 1) << "only the coins of the win must have rung";
   EXPECT_EQ(game.Errors(), std::vector<std::string>());
 }
 
@@ -100,11 +102,13 @@ TEST(IslandScreen, FillsTheProgressBarUpToANewStarAndThenStartsAgainFromZero) {
   game.BuyPet();
   game.MarkAllBuilt();
   auto& bar = game.Screen().ProgressBar();
-  ASSERT_EQ(bar.StarsGained(nullptr), 1);
-  bar.UpdateWidth(nullptr, /*tween=*/true);
+  ASSERT_EQ(bar.StarsGained(/*island=*/nullptr), 1);  // null: the island in view
+  bar.AnimateNewProgress();
   EXPECT_NE(firstStar(), emptyStar);
 
-  constexpr double whileFull = 0.78, whileEmpty = 0.93, atTheEnd = 2.13;  // seconds since the update
+  // The bar grows for 0.75 seconds, is full for a moment, and then empty. A quarter of a second later, it
+  // grows again. These moments are in seconds from the start.
+  constexpr double whileFull = 0.78, whileEmpty = 0.93, atTheEnd = 2.13;
   game.Play(whileFull);
   const float full = fill();
   game.Play(whileEmpty - whileFull);

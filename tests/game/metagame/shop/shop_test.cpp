@@ -403,15 +403,19 @@ TEST_F(Shop, ALateRefillFillsAllLivesEvenIfOneWasGainedMeanwhile) {
   }
 }
 
+// The player has lost all lives, and buys a refill. The purchase can't reach the backend at first.
 TEST_F(Shop, ARefillThatIsRefusedLateKeepsALifeThatWasGainedMeanwhile) {
   OpenRefillOffer();
   ConfirmWithoutAnswerAndCloseDialogs();
-  LivesService::Instance().AddLives(1);  // as if for an ad
+  ASSERT_EQ(Lives(), 0);
+  constexpr int gainedLives = 1;
+  LivesService::Instance().AddLives(gainedLives);  // as if for an ad
+
   const Engine::HttpRoute refusal = Refusing("PurchaseItem");
   RestoreBackend();
-  EXPECT_EQ(LivesOnBackend(), 1);
+  EXPECT_EQ(LivesOnBackend(), gainedLives);
   Play(1);
-  EXPECT_EQ(Lives(), 1);
+  EXPECT_EQ(Lives(), gainedLives);
 }
 
 TEST_F(Shop, ARefillCanBeBoughtBeforeTheBackendKnowsOfTheLostLives) {
@@ -489,7 +493,7 @@ TEST_F(Shop, ARefusedPurchaseOpensANoticeCostsNothingAndMayBeTriedAgain) {
   ExpectBalances(coins, gems);
   EXPECT_TRUE(outcomes.empty());
 
-  DoubleTap("PurchaseConfirmUI/Confirm");
+  DoubleTap("PurchaseConfirmUI/Confirm");  // must pay only once
   ASSERT_TRUE(Until([] { return Screens().PopupCount() == 0; }));
   EXPECT_EQ(outcomes, std::vector{OutOfLivesUserActionEnum::PurchasedLives});
   ExpectBalances(coins, gems - Price("RefillLivesBundle"));
@@ -729,14 +733,17 @@ TEST_F(Shop, IfAnotherDeviceHasSpentTheGemsTheSecondTryOpensTheGemShop) {
   EXPECT_TRUE(OnTop<DiamondShopUI>());
 }
 
+// A dialog offers to pay gems for the coins that the player lacks. While it is open, another device earns or
+// spends coins, so that the price in gems changes. If this device doesn't know that yet, it confirms the old
+// price. The backend refuses this, and the player must confirm again.
 TEST_F(Shop, GemsPayForTheMissingCoinsEvenIfAnotherDeviceHasChangedThem) {
   constexpr int neededCoins = 300, coinsBefore = 100;
   const struct {
     const char* name;
     int change;        // of the coins, on another device
     bool isKnownHere;  // before the player confirms
-  } cases[] = {{"coins earned", 150, true},
-               {"enough coins earned just now", 250, false},
+  } cases[] = {{"some of the missing coins earned", 150, true},
+               {"all missing coins earned just now", 250, false},
                {"coins spent", -90, true},
                {"coins spent just now", -90, false}};
   for (const auto& c : cases) {
@@ -754,7 +761,7 @@ TEST_F(Shop, GemsPayForTheMissingCoinsEvenIfAnotherDeviceHasChangedThem) {
 
     BackendFaults().SetDelay(2);  // so that this device hears of nothing more before the player confirms
     ASSERT_TRUE(Tap("ConvertCoinsUI/Confirm"));
-    if (!c.isKnownHere) {  // the price in gems was wrong
+    if (!c.isKnownHere) {
       ASSERT_TRUE(Tap("Dialog/Confirm")) << "a notice must say that the purchase was refused";
       ASSERT_TRUE(Tap("ConvertCoinsUI/Confirm"));
     }
@@ -787,7 +794,9 @@ TEST_F(Shop, GemsPayOnceForTheMissingCoinsOfAPet) {
   EXPECT_TRUE(Until([] { return Island().Pets().size() == 1; }, 15));
 }
 
-TEST_F(Shop, APlayerWithoutTheTutorialsSecondPetCannotDeclineToPayGemsForMissingCoins) {
+// The tutorial makes players buy two pets. Until they own the second one, the dialog that offers gems for
+// missing coins can't be closed, whichever pet they want to buy.
+TEST_F(Shop, BeforeTheTutorialsSecondPetTheOfferToPayWithGemsCannotBeDeclined) {
   ASSERT_FALSE(InventoryService::Instance().ContainsItem(tutorialsSecondPet));
   User().ConsumeCoins(User().Coins);
   ASSERT_TRUE(EmptyQueue());
@@ -880,9 +889,10 @@ TEST_F(Shop, AFailureToSaveAPetsPictureIsReportedOnlyWhileItsScreenIsOpen) {
     Engine::Simulation::FillDisk(false);
     // Once in each run, a notice from outside the game's screens also says that the disk is full.
     Tap("Notice/ok", 1);
-    // The screen waits some seconds for the picture before it reports the failure.
     if (!stays) Screens().BackButtonPressed();
-    const bool isReported{OnTop<ConfirmUI>()};
+    // The screen waits some seconds for the picture before it reports the failure. OnTop waits for the
+    // report.
+    const bool isReported{OnTop<ConfirmUI>(/*seconds=*/10)};
     EXPECT_EQ(isReported, stays);
   }
 }

@@ -29,6 +29,12 @@ namespace {
 using QIV::Debug::MakeJourney;
 using Step = QIV::FTUE::FTUEStep;
 
+/// Loads the record of a player who is far beyond the first tutorials, which ends them.
+void LoadRecordOfLevel30() {
+  TutorialGame::Tutorials().LoadFTUESaveData({}, /*currentLevelIndex=*/30,
+                                             /*acceptReloadWithLessProgress=*/false);
+}
+
 TEST(Tutorials, ShowsEveryLessonAndReportsTheMilestonesOnceAndInOrder) {
   TutorialGame game;
   ASSERT_TRUE(game.Start());
@@ -82,11 +88,7 @@ TEST(Tutorials, HoweverAStepEndsInputAndItsButtonWorkAgain) {
   } ends[] = {
       {"completed elsewhere",
        [] { QIV::FTUE::DurationExtensions::SetAsCompleted(Step::IntroductionToThePetShop1); }},
-      {"a loaded record is further ahead",
-       [] {
-         TutorialGame::Tutorials().LoadFTUESaveData({}, /*currentLevelIndex=*/30,
-                                                    /*acceptReloadWithLessProgress=*/false);
-       }},
+      {"a loaded record is further ahead", LoadRecordOfLevel30},
       {"all popups are closed", [] { ServiceLocator::GetUIService()->CloseAllPopups(); }},
       {"its screen is switched off",
        [] {
@@ -143,15 +145,18 @@ TEST(Tutorials, AnArrowMovesToTheButtonThatTakesOverItsId) {
   }
 }
 
+// A text or an animated panel blocks input until the player closes it. Here the step ends before that.
 TEST(Tutorials, ATextOrAnAnimatedPanelThatEndsUnreadLeavesInputFree) {
-  for (const Step step : {Step::IntroductionToTheWorld2, Step::StartLevel1Step4})
+  constexpr Step text = Step::IntroductionToTheWorld2, animatedPanel = Step::StartLevel1Step4;
+  for (const Step step : {text, animatedPanel})
     for (const bool byALoad : {false, true}) {
-      SCOPED_TRACE(std::string(Vexo::EnumService::ToName(step)) + (byALoad ? ", ended by a load" : ""));
+      SCOPED_TRACE(std::string(step == text ? "text" : "animated panel") +
+                   (byALoad ? ", ended by a loaded record" : ", completed elsewhere"));
       TutorialGame game;
       ASSERT_TRUE(game.Start());
       ASSERT_TRUE(game.PlayUntilShown(step));
       ASSERT_FALSE(game.InputIsFree());
-      if (step == Step::StartLevel1Step4) {
+      if (step == animatedPanel) {
         EXPECT_FALSE(game.Tutorials()
                          .CurrentlyActiveFlowElement()
                          .Object()
@@ -160,9 +165,9 @@ TEST(Tutorials, ATextOrAnAnimatedPanelThatEndsUnreadLeavesInputFree) {
                          .empty())
             << "the panel must show its speaker";
       }
+
       if (byALoad)
-        game.Tutorials().LoadFTUESaveData({}, /*currentLevelIndex=*/30,
-                                          /*acceptReloadWithLessProgress=*/false);
+        LoadRecordOfLevel30();
       else
         QIV::FTUE::DurationExtensions::SetAsCompleted(step);
       EXPECT_TRUE(game.InputIsFree());
@@ -190,7 +195,9 @@ TEST(Tutorials, TheScreenStaysDarkBetweenAnAnimatedPanelAndTheTextAfterIt) {
   EXPECT_FALSE(panel.Active());
 }
 
-TEST(Tutorials, AStepThatItsAnimatedPanelDoesNotCompleteIsCompletedByWinningTheLevel) {
+// Usually a step is complete when the player closes its animated panel. Content can switch that off. Then the
+// step stays open until the level is won.
+TEST(Tutorials, AWonLevelCompletesTheStepThatAClosedPanelHasLeftOpen) {
   constexpr Step step = Step::StartLevel1Step4;
   TutorialGame game;
   ASSERT_TRUE(game.Start());
@@ -203,16 +210,18 @@ TEST(Tutorials, AStepThatItsAnimatedPanelDoesNotCompleteIsCompletedByWinningTheL
   element.Components().front()->OnCompleted.RegisterListener(
       Engine::Listen<&decltype(completion)::Hear>(&completion));
 
-  // Content can set that closing the panel doesn't complete the step.
+  // The setting is private, so the test changes it through the description of the class.
   using Panel = QIV::AnimatedFTUEElementView;
   Panel& panel = *element.Object().FindInSubtree<Panel>();
   const Engine::Field* setting = Engine::ClassOf<Panel>().FindField("MarkStepAsCompleteOnClosingDialog");
   *static_cast<bool*>(setting->at(&panel)) = false;
-  panel.OnPlayerTap();
+
+  panel.OnPlayerTap();  // closes it
   game.Play(0.3);
   EXPECT_FALSE(game.Shows(step));
   EXPECT_TRUE(game.InputIsFree());
-  EXPECT_FALSE(completion.heard || game.IsComplete(step));
+  EXPECT_FALSE(game.IsComplete(step));
+  EXPECT_FALSE(completion.heard) << "listeners must not hear that the step is complete";
 
   game.Level().InstantWin();
   EXPECT_TRUE(game.Until([&] { return game.IsComplete(step); }));
@@ -323,7 +332,9 @@ TEST(Tutorials, ATapAnywhereEndsAStepWhoseArrowPointsAtNoButton) {
   EXPECT_EQ(game.Level().CurrentTurn(), 0) << "the tap must not shoot";
 }
 
-TEST(Tutorials, ReportsAMilestoneOnlyOnceThePlayerHasReachedIt) {
+// The start screen is the first milestone. The loading screen, which comes after a tap on "Play", is the
+// second.
+TEST(Tutorials, DoesNotReportTheNextMilestoneTooEarly) {
   using enum QIV::FTUE::DataCortexFTUEEvent;
   TutorialGame game;
   const auto isReported = [&](auto milestone) {
@@ -662,6 +673,8 @@ TEST(Tutorials, TheLessonBeforeALevelWaitsWhileTheScreenOfAnEventLevelIsOpen) {
   EXPECT_TRUE(game.PlayUntilShown(lesson)) << "the next standard level must bring the lesson";
 }
 
+// Two gifts can arrive at the start of a level. The player's pet brings more bubbles, and is exhausted after
+// that. An ad that was watched after a loss gives a fireball.
 TEST(Tutorials, GiftsArriveInALevelOnlyAfterItsTutorialTextIsClosed) {
   constexpr Step text = Step::PregameBoosterIntroExtendedAimLevel9Start4WaitForLevelFinished;
   TutorialGame game;
@@ -676,10 +689,11 @@ TEST(Tutorials, GiftsArriveInALevelOnlyAfterItsTutorialTextIsClosed) {
         },
         10);
   };
+
   ASSERT_TRUE(game.PlayUntilShown(text));
   const int withoutGift = bubbles();
   game.Play(4);
-  EXPECT_EQ(bubbles(), withoutGift);
+  EXPECT_EQ(bubbles(), withoutGift) << "the pet's bubbles must wait";
   EXPECT_TRUE(game.User().exhaustedPets.pets.empty())
       << "the pet must not be exhausted yet, or a kill loses its present";
   EXPECT_TRUE(tapTextsAwayUntil([&] { return bubbles() > withoutGift; }))
@@ -691,7 +705,7 @@ TEST(Tutorials, GiftsArriveInALevelOnlyAfterItsTutorialTextIsClosed) {
   ASSERT_TRUE(game.Tap("PreGameUI/WatchAd"));
   ASSERT_TRUE(game.Until([&] { return game.Shows(text); }));
   game.Play(4);
-  EXPECT_FALSE(hasFireball());
+  EXPECT_FALSE(hasFireball()) << "the ad's fireball must wait";
   EXPECT_TRUE(tapTextsAwayUntil(hasFireball)) << "the ad's fireball must come after the text";
 }
 

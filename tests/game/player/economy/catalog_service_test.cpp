@@ -13,8 +13,8 @@ class ItemCatalog : public PlayerTest {
     const Engine::Json customData{{"rarity", static_cast<int>(rarity)}, {"level", unlockLevel}};
     return {.ItemId = id, .ItemClass = "PurchasablePet", .CustomData = customData.dump()};
   }
-  /// Checks the price of the item in a catalog, and of the same item when the player already has one.
-  static void ExpectPrice(const CatalogItem& item, ItemType currency, std::uint32_t price) {
+  /// Replaces the catalog with this item. Checks its price there, and when the player already owns one.
+  static void ExpectPriceInCatalog(const CatalogItem& item, ItemType currency, std::uint32_t price) {
     Catalog().UpdateItems(std::vector{item});
     const ItemVO owned(PlayFab::ItemInstance{.ItemId = item.ItemId, .ItemInstanceId = "1"});
     for (const ItemVO* sold : {Catalog().GetItem(item.ItemId), &owned}) {
@@ -64,20 +64,24 @@ TEST_F(ItemCatalog, RewardsAndPetsAreTheSameFromTheBackendAndFromTheCacheFile) {
 }
 
 // The currency codes are GE for gems, which ItemType calls Diamonds, and CO for coins.
-TEST_F(ItemCatalog, AnItemWithTwoPricesIsSoldForGemsAndOneWithoutAPriceNotAtAll) {
-  ExpectPrice({.ItemId = "Fireball", .VirtualCurrencyPrices = {{"CO", 90}, {"GE", 9}}}, ItemType::Diamonds,
-              9);
-  ExpectPrice({.ItemId = "Fireball", .VirtualCurrencyPrices = {{"CO", 90}}}, ItemType::Coins, 90);
-  EXPECT_THROW(User().GetItemPriceAndCurrency(ItemVO("Fireball")), std::runtime_error);
+TEST_F(ItemCatalog, AnItemWithPricesInGemsAndCoinsIsSoldForGems) {
+  ExpectPriceInCatalog({.ItemId = "Fireball", .VirtualCurrencyPrices = {{"CO", 90}, {"GE", 9}}},
+                       ItemType::Diamonds, 9);
+  ExpectPriceInCatalog({.ItemId = "Fireball", .VirtualCurrencyPrices = {{"CO", 90}}}, ItemType::Coins, 90);
+}
+
+TEST_F(ItemCatalog, AskingForThePriceOfAnItemWithoutOneThrows) {
+  const ItemVO withoutPrice("Fireball");
+  EXPECT_THROW(User().GetItemPriceAndCurrency(withoutPrice), std::runtime_error);
 }
 
 TEST_F(ItemCatalog, APetCostsWhatItsRarityCosts) {
   User().RarityPrices.PetCosts = {{PetRarity::Uncommon, 249}, {PetRarity::Rare, 0}};
-  ExpectPrice(MakePet("Pet21", PetRarity::Uncommon, /*unlockLevel=*/5), ItemType::Coins, 249);
+  ExpectPriceInCatalog(MakePet("Pet21", PetRarity::Uncommon, /*unlockLevel=*/5), ItemType::Coins, 249);
   // 0 is no valid price, so the default price of 150 coins counts.
-  ExpectPrice(MakePet("Pet22", PetRarity::Rare, /*unlockLevel=*/5), ItemType::Coins, 150);
+  ExpectPriceInCatalog(MakePet("Pet22", PetRarity::Rare, /*unlockLevel=*/5), ItemType::Coins, 150);
   // Pet20 is the player's first pet. It always costs 100 coins.
-  ExpectPrice(MakePet("Pet20", PetRarity::Uncommon, /*unlockLevel=*/0), ItemType::Coins, 100);
+  ExpectPriceInCatalog(MakePet("Pet20", PetRarity::Uncommon, /*unlockLevel=*/0), ItemType::Coins, 100);
 }
 
 // Boosts are items that help in the next level. The game sells them in bundles.

@@ -20,14 +20,19 @@ TEST_F(PlayersRewards, TheClientGrantsOnlyWhatTheCatalogAllows) {
                            {.ItemId = "AimLineExtension", .ItemInstanceId = "2", .RemainingUses = 2}});
   using enum QIV::ItemType;
   using enum QIV::RewardStatusEnum;
-  // Each case: the type of the reward, the result, and the action that must be queued. Coins, XP and lives
-  // need no rule in the catalog. Gems (Diamonds) are only granted by the backend.
-  const std::tuple<QIV::ItemType, QIV::RewardStatusEnum, std::string_view> cases[] = {
-      {Coins, RewardGranted, "AddCoins"},           {XP, RewardGranted, "AddXP"},
-      {Lives, RewardGranted, "SetLives"},           {AimLineExtension, RewardGranted, "GrantItem"},
-      {PowerUpFireball, InventoryLimitReached, ""}, {AdditionalLauncherSlot, NotGrantableByClient, ""},
-      {Diamonds, NotGrantableByClient, ""},         {DooberPet, NotGrantableByClient, ""}};
-  TakeReports();
+  const struct {
+    QIV::ItemType type;
+    QIV::RewardStatusEnum expectedStatus;
+    std::string_view queuedAction;                  // the request to the backend. Empty: nothing is granted
+  } cases[] = {{Coins, RewardGranted, "AddCoins"},  // this and the next two need no rule in the catalog
+               {XP, RewardGranted, "AddXP"},
+               {Lives, RewardGranted, "SetLives"},
+               {AimLineExtension, RewardGranted, "GrantItem"},
+               {PowerUpFireball, InventoryLimitReached, ""},
+               {AdditionalLauncherSlot, NotGrantableByClient, ""},  // its rule doesn't allow it
+               {Diamonds, NotGrantableByClient, ""},                // gems, which only the backend grants
+               {DooberPet, NotGrantableByClient, ""}};
+  TakeReports();  // forgets the crash reports of the login
   for (const auto& [type, expectedStatus, queuedAction] : cases) {
     const QIV::Reward reward{type, 2};
     SCOPED_TRACE(reward.ToString());
@@ -35,7 +40,8 @@ TEST_F(PlayersRewards, TheClientGrantsOnlyWhatTheCatalogAllows) {
     EXPECT_EQ(RewardService::GrantReward(reward), expectedStatus);
     EXPECT_EQ(Actions().ActionQueueCount() - before, !queuedAction.empty());
     EXPECT_TRUE(queuedAction.empty() || CountQueued(queuedAction) == 1);
-    EXPECT_EQ(TakeReports().size(), expectedStatus == NotGrantableByClient ? 1u : 0u);
+    EXPECT_EQ(TakeReports().size(), expectedStatus == NotGrantableByClient ? 1u : 0u)
+        << "only a reward that the game should never try to grant must be reported as a mistake";
   }
   Step();
   Restart();

@@ -269,7 +269,8 @@ TEST_F(IslandFiles, TheFileOfOlderVersionsIsReadOnlyOnceAndNeverDeleted) {
 }
 
 TEST_F(IslandFiles, AnUnreadableFileLeavesNoProgressUntilItIsCleared) {
-  FileHelper::WriteSaltedBase64JsonFile(R"({"Upgrades":7})", password, Path(model.SAVE_FILE));
+  const char* numberInsteadOfList = R"({"Upgrades":7})";
+  FileHelper::WriteSaltedBase64JsonFile(numberInsteadOfList, password, Path(model.SAVE_FILE));
   model.LoadUserIslandUpgradeDataFromDisk();
   EXPECT_TRUE(reports.Take().at(0).starts_with("LoadUserIslandUpgradeDataFromDisk"));
   EXPECT_EQ(IslandUpgradeService::Instance().GetActiveIslandUpgradeUserData(), nullptr);
@@ -314,8 +315,9 @@ TEST_F(IslandFiles, ProgressIsBehindWithFewerMajorsOrWithAsManyMajorsAndFewerMin
   EXPECT_FALSE(model.IsBehind(ProgressJson({.majors = {}, .minors = {"x", "y", "z"}})));
 }
 
-// An older version had a major upgrade "gone" that the island no longer has.
-TEST_F(IslandFiles, AnIslandWithAnUnknownMajorUpgradeIsNotFullyUpgraded) {
+// The number of built major upgrades must be exactly that of the island. An older version had a major upgrade
+// "gone" that the island no longer has. With it, the numbers differ.
+TEST_F(IslandFiles, AnIslandWithMoreMajorUpgradesThanItHasNowIsNotFullyUpgraded) {
   LoadTwoIslands();
   const auto isFullyUpgradedWith = [&](const std::vector<std::string>& majors) {
     model.SetUserIslandUpgradeDataJson(ProgressJson({.majors = majors, .minors = {"minor1"}}));

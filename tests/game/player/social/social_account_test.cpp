@@ -68,10 +68,9 @@ struct Friend : ServicesGame {
     return Tap("FacebookConflictUI/Restore");
   }
   testing::AssertionResult ConfirmSwitch() { return Tap("ConfirmUI2Buttons/Confirm"); }
-  /// Confirms the switch, and stops while the login to the other account waits for its answer. Until
-  /// Faults::Clear(), the backend answers a second late.
-  testing::AssertionResult ConfirmSwitchUntilItsSlowLogin() {
-    Faults::Of(Service::Backend).SetDelay(1);
+  /// Confirms the switch, and returns while the login to the other account waits for its answer. The backend
+  /// must be slow, so that there is time to wait.
+  testing::AssertionResult ConfirmSwitchAndStopDuringTheLogin() {
     if (auto confirmed = ConfirmSwitch(); !confirmed) return confirmed;
     return Until([] { return !Queue().Running<PlayFabLoginFacebookAction>().empty(); });
   }
@@ -239,18 +238,20 @@ TEST(Connect, RenewsATokenBeforeItExpiresAndKeepsItWhenThatFails) {
 TEST(Connect, PaysTheRewardAtTheNextStartIfTheAnswerWasLost) {
   Friend game;
   ASSERT_TRUE(game.Begin("ann"));
-  std::vector<int> coins{game.User().Coins.Value()};
+  const int coinsBefore = game.User().Coins.Value();
   ASSERT_TRUE(game.ConnectWithoutAnAnswer());
   EXPECT_EQ(game.DialogHeadline(), Terms::Error::Text());
-  EXPECT_EQ(game.User().Coins.Value(), coins[0]);
-  for (int start = 0; start < 2; ++start) {
+  EXPECT_EQ(game.User().Coins.Value(), coinsBefore);
+
+  const auto coinsAfterRestart = [&] {
     game.Quit();
-    ASSERT_TRUE(game.Restart("ann"));
+    EXPECT_TRUE(game.Restart("ann"));
     game.Play(3);
-    coins.push_back(game.User().Coins.Value());
-  }
-  EXPECT_GT(coins[1], coins[0]);
-  EXPECT_EQ(coins[2], coins[1]);
+    return game.User().Coins.Value();
+  };
+  const int coinsWithReward = coinsAfterRestart();
+  EXPECT_GT(coinsWithReward, coinsBefore);
+  EXPECT_EQ(coinsAfterRestart(), coinsWithReward) << "the reward must be paid only once";
 }
 
 // Ann's account gets connected, but the game doesn't hear of that. Then Cleo tries to connect on the same
@@ -317,21 +318,22 @@ TEST(Connect, PaysEachAccountItsOwnReward) {
   EXPECT_EQ(game.User().Coins.Value(), cleosCoins) << "both must have got one reward";
 }
 
-// The login has been answered, but the game hasn't imported the account's data yet. So it doesn't know that
-// the reward was paid before.
-TEST(Connect, PaysTheRewardOnlyOnceWhenThePlayerConnectsAgainDuringTheLogin) {
+// Players get coins when they connect to Facebook for the first time. Ann has had them. Now she connects
+// again before the game has imported her account's data, so it doesn't know yet that she was paid.
+TEST(Connect, PaysTheRewardOnlyOnceEvenIfThePlayerReconnectsWhileTheGameLoads) {
   Friend game;
-  ASSERT_TRUE(game.BeginConnected("ann"));
-  const int coins = game.User().Coins.Value();
+  ASSERT_TRUE(game.BeginConnected("ann"));  // on Ann's device, as Ann
+  const int coinsWithReward = game.User().Coins.Value();
+
   game.Launch("ann");
-  Faults::Of(Service::Backend).SetDelay(8);
+  Faults::Of(Service::Backend).SetDelay(8);  // the account's data comes 8 s after the login
   ASSERT_TRUE(game.Ready());
   ASSERT_TRUE(game.Until([] { return Friend::Backend().IsOnlineAndLoggedIn(); }));
   game.LogOut();
   ASSERT_TRUE(game.ConnectAs("Ann"));
   Faults::Clear();
   game.Play(20);
-  EXPECT_EQ(game.User().Coins.Value(), coins);
+  EXPECT_EQ(game.User().Coins.Value(), coinsWithReward);
 }
 
 // The player waits for a purchase, which shows a spinner. Meanwhile, the backend refuses to link the account
@@ -493,7 +495,8 @@ TEST(AccountConflict, ALostSessionDuringASwitchNeverBringsTheOldAccountBack) {
   const SavedGame annsGame = game.BeginConnectedGame("ann", /*level=*/20, /*majorUpgrades=*/1);
   game.BeginGame("bob", /*level=*/10, /*majorUpgrades=*/2);
   ASSERT_TRUE(game.ChooseGameOf("Ann"));
-  ASSERT_TRUE(game.ConfirmSwitchUntilItsSlowLogin());
+  Faults::Of(Service::Backend).SetDelay(1);
+  ASSERT_TRUE(game.ConfirmSwitchAndStopDuringTheLogin());
   game.LoseSession();
   game.Play(2);  // the login's answer arrives
   Faults::Clear();
@@ -523,9 +526,9 @@ TEST(AccountConflict, ALostSessionDuringARefusedSwitchIsReplaced) {
   game.ExpectGame(bobsGame, /*isConnected=*/false);
 }
 
-// Bob switches to Ann's game. His device still has an unsent save of hers with level 23, which the
-// backend fails to take. That save is newer than the backend's, so it counts.
-TEST(AccountConflict, SwitchesThoughTheBackendFailsToTakeAnUnsentSaveOfTheAccount) {
+// Ann has played on Bob's device up to level 23, but the backend only knows her level 20: her last save still
+// waits on this device. Now Bob switches to her game, and the backend refuses that save.
+TEST(AccountConflict, ASwitchLoadsTheAccountsUnsentSaveEvenIfTheBackendRefusesIt) {
   Friend game;
   SavedGame annsGame = game.BeginConnectedGame("ann", /*level=*/20, /*majorUpgrades=*/1);
   ASSERT_TRUE(game.Begin("bob", /*level=*/10));
@@ -543,7 +546,8 @@ TEST(AccountConflict, SwitchesThoughTheBackendFailsToTakeAnUnsentSaveOfTheAccoun
 
   ASSERT_TRUE(game.Restart("bob"));
   ASSERT_TRUE(game.ChooseGameOf("Ann"));
-  ASSERT_TRUE(game.ConfirmSwitchUntilItsSlowLogin());
+  Faults::Of(Service::Backend).SetDelay(1);
+  ASSERT_TRUE(game.ConfirmSwitchAndStopDuringTheLogin());
   {
     const Engine::HttpRoute failingSave = Friend::Answering("UpdateUserData", 503);
     game.Pass(25);  // the switch waits for the save, but not longer than 15 s
@@ -552,13 +556,14 @@ TEST(AccountConflict, SwitchesThoughTheBackendFailsToTakeAnUnsentSaveOfTheAccoun
     EXPECT_EQ(game.User().CurrentLevel, 23);
     EXPECT_EQ(game.User().LostLevels, 4);
   }
+  // The backend works again, and takes the save.
   Faults::Clear();
   ASSERT_TRUE(game.EmptyQueue());
   game.ExpectGameAlsoAfterAKill(annsGame, /*isConnected=*/true);
 }
 
-// Ann is still in the tutorials, and Bob has finished them and used up his lives. Bob switches to her
-// account.
+// Ann is still in the tutorials. Bob has finished them, and has no lives left, so the game offers him new
+// ones for gems. While this offer is open, he switches to Ann's account.
 TEST(AccountConflict, AfterASwitchTheGameGoesOnWithTheTutorialsAndLivesOfThatAccount) {
   using QIV::FTUE::DurationExtensions, QIV::FTUE::FTUEStep;
   Friend game;
@@ -572,16 +577,19 @@ TEST(AccountConflict, AfterASwitchTheGameGoesOnWithTheTutorialsAndLivesOfThatAcc
 
   auto& lives = LivesService::Instance();
   lives.SetLives(0);
-  ServiceLocator::GetUIService()->GetUIContainer<OutOfLivesUI>().Show({});
+  ServiceLocator::GetUIService()->GetUIContainer<OutOfLivesUI>().Show({});  // the offer
   ASSERT_TRUE(game.ChooseGameOf("Ann"));
-  ASSERT_TRUE(game.ConfirmSwitchUntilItsSlowLogin());
-  Engine::Clock::Skip(lives.NextLifeGainInSeconds() - 1);  // Bob regains a life before Ann's game loads
+  Faults::Of(Service::Backend).SetDelay(1);
+  ASSERT_TRUE(game.ConfirmSwitchAndStopDuringTheLogin());
+  // During the login, the time comes at which Bob regains a life.
+  Engine::Clock::Skip(lives.NextLifeGainInSeconds() - 1);
   game.Play(10);
-  Faults::Clear();  // the backend answered with a delay, so that Bob regained his life during the login
-  EXPECT_EQ(game.LivesOnBackend(), annsLives);
+  Faults::Clear();
+
+  EXPECT_EQ(game.LivesOnBackend(), annsLives) << "Ann must not get Bob's lives";
   EXPECT_EQ(game.Lives(), annsLives);
   EXPECT_FALSE(Friend::CanTap("OutOfLivesUI/Refill"))
-      << "the offer must not open: it would spend Ann's gems for nothing";
+      << "Bob's offer must be gone: it would spend Ann's gems for nothing";
   EXPECT_EQ(game.User().CurrentLevel, 6);
   EXPECT_FALSE(DurationExtensions::IsComplete(FTUEStep::FTUEEndFTUE));
 }
@@ -698,8 +706,8 @@ TEST(AccountConflict, ANewGameKeepsTheDevicesSettingsButNothingOfThePlayerBefore
   EXPECT_FALSE(game.User().PlayMusic) << "the device's music must stay off";
   EXPECT_TRUE(game.User().EnergySaverModeEnabled);
 
-  // On another device, Ann can go on with her own game.
-  ASSERT_TRUE(game.Begin("bob"));
+  // On a new device, Ann can go on with her own game.
+  ASSERT_TRUE(game.Begin("anns_new_device"));
   ASSERT_TRUE(game.ChooseGameOf("Ann"));
   ASSERT_TRUE(game.ConfirmSwitch());
   game.Play(3);

@@ -88,9 +88,10 @@ TEST(StorePurchase, WaitsForThePlayerAndRefusesOtherPurchasesMeanwhile) {
   // The store asks whether to buy, and the player takes a minute to answer.
   game.Buy();
   ASSERT_TRUE(game.UntilPrompt(Shopper::Kind::Purchase));
-  const Vexo::DateTime asked = Purchases().GetInAppPurchaseByProduct(gemProduct)->statusChangedAt;
+  const Vexo::DateTime purchaseBegan = Purchases().GetInAppPurchaseByProduct(gemProduct)->statusChangedAt;
   game.Pass(60);
-  EXPECT_GE(ServerNow() - asked, std::chrono::seconds(59));
+  EXPECT_GE(ServerNow() - purchaseBegan, std::chrono::seconds(59))
+      << "the purchase must be old enough for a time-out, or the next lines prove nothing";
   EXPECT_EQ(Purchases().GetInAppPurchaseByProduct(gemProduct)->Status(),
             InAppPurchase::PurchaseStatus::JustTriggered);
   EXPECT_EQ(game.events, "") << "the purchase must not time out while the store asks";
@@ -122,7 +123,7 @@ TEST(StorePurchase, ShowsTheProductInThePlayersLanguageAndWithThePriceOfTheCatal
   EXPECT_EQ(game.Prompt().detail, price);
 }
 
-// AddProduct is for products that the catalog lacks. These have no price.
+// AddProduct is for products that the catalog lacks. The store then lists them, but without a valid price.
 TEST(StorePurchase, FailsForAProductThatTheStoreLacksOrThatHasNoPrice) {
   Shopper game;
   ASSERT_TRUE(game.Begin());
@@ -133,8 +134,9 @@ TEST(StorePurchase, FailsForAProductThatTheStoreLacksOrThatHasNoPrice) {
   ASSERT_TRUE(game.Ready());
   EXPECT_EQ(Purchases().GetCurrencyString(gemProduct), '$' + Dollars(gemProduct))
       << "a product of the catalog must keep its price";
-  EXPECT_TRUE(Purchases().GetCurrencyString("WithoutPrice")) << "the store must list the added product";
-  EXPECT_FALSE(Purchases().GetCurrencyString("NotInTheStore"));
+  const auto isListed = [](const char* id) { return Purchases().GetCurrencyString(id).has_value(); };
+  EXPECT_TRUE(isListed("WithoutPrice"));
+  EXPECT_FALSE(isListed("NotInTheStore"));
 
   const int gems = game.User().Gems.Value();
   for (const char* id : {"WithoutPrice", "NotInTheStore"}) {

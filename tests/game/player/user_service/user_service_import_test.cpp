@@ -18,7 +18,9 @@ class RecordImport : public PlayerTest {
 };
 
 // The account's data on the backend meets the file on this device, which has level 10. The newer data wins,
-// but the player never falls back to a lower level.
+// but the player never falls back to a lower level. If both are equally old, they are the same save. The
+// backend's copy then wins only if nothing can have changed on the device since: before this run's first
+// save.
 TEST(RecordConflict, TheNewerCopyWinsAndTheLevelNeverFalls) {
   enum class Saved { BeforeTheStart, InThisRun };
   // A pull is a refresh during the game. It leaves the level and the like as they are.
@@ -143,8 +145,9 @@ TEST_F(RecordImport, ThePriceTableForCoinsIsSortedByTheNumberOfCoins) {
   EXPECT_EQ(User().ConvertCoinsGemsTable->Table.front().Coins, 100);
 }
 
-// If the whole record can't be read, the device must not save its own over it. If only single values are
-// wrong, the others are imported, and the record is saved.
+// A record without a readable level counts as unreadable, or the player would seem to begin anew. The
+// device must not save its own record over it. If only other values are wrong, the rest is imported, and the
+// record is saved.
 TEST_F(RecordImport, DataThatCanNotBeReadIsNeverOverwrittenOnTheBackend) {
   const std::string unreadable = "{\"Upgrades\":[{\"IslandIndex\":\"two\"}]}";
   const struct {
@@ -159,7 +162,7 @@ TEST_F(RecordImport, DataThatCanNotBeReadIsNeverOverwrittenOnTheBackend) {
        true},
       {"the level as text", R"({"savedAt":1,"currentLevel":"40","lostLevels":7,"hasRatedUs":true})", 40,
        true},
-      {"the level is no number", R"({"savedAt":1,"currentLevel":[]})", 0, false},
+      {"the level is a list", R"({"savedAt":1,"currentLevel":[]})", 0, false},
       {"the level is a text of endless brackets",
        R"({"savedAt":1,"currentLevel":")" + std::string(300'000, '[') + std::string(300'000, ']') + "\"}", 0,
        false},
@@ -199,45 +202,57 @@ TEST_F(RecordImport, AfterAResetTheBackendsRecordWinsThoughItIsOlder) {
   EXPECT_EQ(CountQueued("LinkAndroid"), 1) << "the new device id must be linked to the account";
 }
 
-TEST_F(RecordImport, TutorialsAndEventsGetTheDataThatWasImportedBeforeTheyJoined) {
-  struct Joined : Engine::Tracked, ITutorialProgress, ILiveEvents {
-    Vexo::FTUE::FTUEStepSaveData CreateFTUESaveData() const override { return loaded; }
-    void LoadFTUESaveData(const Vexo::FTUE::FTUEStepSaveData& data, int levelIndex, bool) override {
-      loaded = data, level = levelIndex;
-    }
-    void ResetProgress() override {}
-    bool IsPetFeedingTapInProgress() const override { return false; }
-    void OnProgressDataLoaded() override {}
-    void ImportTitleData(std::string_view, const std::string& json) override { imported.push_back(json); }
-    void ImportPlayerData(const std::string& json) override { imported.push_back(json); }
-    void Clear() override {}
-    bool IsCollectionEventOpen() const override { return false; }
-    Vexo::FTUE::FTUEStepSaveData loaded;
-    int level = 0;
-    Texts imported;
-  } joined;
-  const auto withSteps = [](int level, std::vector<int> steps, std::vector<int> states) {
-    return WithOnlineData({{"savedAt", Timestamp()},
-                           {"currentLevel", level},
-                           {"ftueStepSaveData", {{"steps", steps}, {"stepFinishedStates", states}}}});
-  };
-  // The tutorials join after two imports. They get the steps of both, each in its most advanced state.
-  LogIn(withSteps(6, {1, 2}, {3, 1}));
-  LogIn(withSteps(5, {2, 1, 4}, {2, 0, 1}));
-  User().SetTutorialProgress(&joined);
-  EXPECT_EQ(joined.loaded.steps, (std::vector{1, 2, 4}));
-  EXPECT_EQ(joined.loaded.stepFinishedStates, (std::vector{3, 2, 1}));
+/// Remembers the last progress that it was given.
+struct TutorialsForTests : Engine::Tracked, ITutorialProgress {
+  Vexo::FTUE::FTUEStepSaveData CreateFTUESaveData() const override { return loaded; }
+  void LoadFTUESaveData(const Vexo::FTUE::FTUEStepSaveData& data, int levelIndex, bool) override {
+    loaded = data, level = levelIndex;
+  }
+  void ResetProgress() override {}
+  bool IsPetFeedingTapInProgress() const override { return false; }
+  void OnProgressDataLoaded() override {}
+  Vexo::FTUE::FTUEStepSaveData loaded;
+  int level = 0;
+};
 
-  // The events join, too, and get what the next import brings. The title's data for each kind of event has a
-  // fixed key, whose number is part of the name.
-  User().SetLiveEvents(&joined);
-  Info info = withSteps(2, {}, {});
-  info.TitleData = {{"collectionEvent_clientVersion1007006", "event"},
-                    {"dailyChallenges_clientVersion1007000", "challenges"}};
-  info.UserData.push_back({"DailyChallenge", {"player"}});
+TEST_F(RecordImport, TutorialsThatStartLateGetTheStepsOfAllImports) {
+  const auto importRecord = [](int level, std::vector<int> steps, std::vector<int> statesOfSteps) {
+    LogIn(WithOnlineData({{"savedAt", Timestamp()},
+                          {"currentLevel", level},
+                          {"ftueStepSaveData", {{"steps", steps}, {"stepFinishedStates", statesOfSteps}}}}));
+  };
+  importRecord(/*level=*/6, /*steps=*/{1, 2}, /*statesOfSteps=*/{3, 1});
+  importRecord(/*level=*/5, /*steps=*/{2, 1, 4}, /*statesOfSteps=*/{2, 0, 1});
+  TutorialsForTests tutorials;
+  User().SetTutorialProgress(&tutorials);
+  EXPECT_EQ(tutorials.loaded.steps, (std::vector{1, 2, 4}));
+  EXPECT_EQ(tutorials.loaded.stepFinishedStates, (std::vector{3, 2, 1}))
+      << "each step must have the most advanced of its states";
+
+  importRecord(/*level=*/2, /*steps=*/{}, /*statesOfSteps=*/{});
+  EXPECT_EQ(tutorials.level, 6) << "the player has reached level 6, although the last record has a lower one";
+}
+
+/// Remembers all data that it was given.
+struct EventsForTests : Engine::Tracked, ILiveEvents {
+  void ImportTitleData(std::string_view, const std::string& json) override { imported.push_back(json); }
+  void ImportPlayerData(const std::string& json) override { imported.push_back(json); }
+  void Clear() override {}
+  bool IsCollectionEventOpen() const override { return false; }
+  std::vector<std::string> imported;
+};
+
+TEST_F(RecordImport, EventsGetTheirSettingsAndThePlayersProgress) {
+  EventsForTests events;
+  User().SetLiveEvents(&events);
+  Info info = NewAccount();
+  // The keys are fixed. Their numbers are part of the names.
+  info.TitleData = {{"collectionEvent_clientVersion1007006", "settings of the collection event"},
+                    {"dailyChallenges_clientVersion1007000", "settings of the challenges"}};
+  info.UserData = {{"DailyChallenge", {"player's challenges"}}};
   LogIn(info);
-  EXPECT_EQ(joined.imported, (Texts{"challenges", "event", "player"}));
-  EXPECT_EQ(joined.level, 6) << "the last load must use the player's level, not the older record's";
+  EXPECT_EQ(events.imported,
+            (Texts{"settings of the challenges", "settings of the collection event", "player's challenges"}));
 }
 
 }  // namespace

@@ -32,8 +32,8 @@ class PlayersPets : public PlayerTest {
   }
 };
 
-// The islands 0 to 2 are unlocked, island 3 is locked, and each has room for one pet. The player is on island
-// 0, where pet 4 already lives.
+// The islands 0 to 2 are unlocked, island 3 is locked, and each has room for one pet. The player looks at
+// island 0, where pet 4 already lives.
 TEST_F(PlayersPets, ANewPetGoesToTheHighestUnlockedIslandWithRoom) {
   MakeIslands();
   Info info = NewAccount();
@@ -45,7 +45,8 @@ TEST_F(PlayersPets, ANewPetGoesToTheHighestUnlockedIslandWithRoom) {
   EXPECT_EQ(islandOf(1), 2);
   EXPECT_EQ(islandOf(2), 1);
   EXPECT_EQ(islandOf(3), none) << "all unlocked islands are full";
-  EXPECT_EQ(User().GetActiveIsland()->AssociatedPetIDs(), std::vector{PetId{1}});
+  const auto& highestUnlockedIsland = *User().GetActiveIsland();
+  EXPECT_EQ(highestUnlockedIsland.AssociatedPetIDs(), std::vector{PetId{1}});
   EXPECT_FALSE(User().HasFreeSpaceForNewPets());
   EXPECT_EQ(CountQueued("SetCustomItemData"), 3) << "the new places of three pets must be saved";
 

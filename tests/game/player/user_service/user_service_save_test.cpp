@@ -128,9 +128,9 @@ TEST_F(SavedRecord, AnotherAccountKeepsOnlyWhatBelongsToTheDeviceTheSessionOrThe
                    "convertCoinsGemsTable", "levelSeedsList", "whatsNewVersionDisplayed"}));
 }
 
-// The game reports a damaged file, and deletes it. A file that it can't even decode counts as missing
-// instead.
-TEST_F(SavedRecord, ADamagedFileKeepsTheDeviceIdAndNeverReplacesTheBackendsCopy) {
+// The player has reached level 9, which the backend knows, too. Then the save file is damaged. The game
+// reports such a file, and deletes it. A file that it can't even decode counts as missing instead.
+TEST_F(SavedRecord, AfterDamageToTheFileThePlayerGetsTheBackendsCopyBack) {
   const struct {
     const char* name;
     std::function<std::string(std::string)> damage;  // empty: the file is deleted
@@ -159,14 +159,14 @@ TEST_F(SavedRecord, ADamagedFileKeepsTheDeviceIdAndNeverReplacesTheBackendsCopy)
     User().CurrentLevel = 9;
     User().SaveUserData({.onlySaveOffline = true});
     const std::string deviceId = User().DeviceId(), path = Path("user_data.dat");
-    const std::int64_t savedAt = Timestamp();
+    const Engine::Json backendsCopy{{"savedAt", Timestamp()}, {"currentLevel", 9}, {"lostLevels", 3}};
     Restart(60, [&] {
-      std::filesystem::remove(Engine::Files::OlderCopy(path));
+      std::filesystem::remove(Engine::Files::OlderCopy(path));  // the game would read this instead
       c.damage ? Engine::Files::Write(path, c.damage(*Engine::Files::Read(path)))
                : Engine::Files::Delete(path);
     });
-    EXPECT_EQ(User().DeviceId(), deviceId);
-    EXPECT_FALSE(User().UserDataCacheValid);
+    EXPECT_EQ(User().DeviceId(), deviceId) << "without it, the game couldn't log in to the same account";
+    EXPECT_FALSE(User().UserDataCacheValid) << "the game must know that it has read no save";
     EXPECT_EQ(User().CurrentLevel, 0) << "without a file, the game must begin as new until the login";
     EXPECT_EQ(std::ranges::count(TakeReports(), "Was not able to load the user data cache "),
               c.reportedAndDeleted);
@@ -177,8 +177,7 @@ TEST_F(SavedRecord, ADamagedFileKeepsTheDeviceIdAndNeverReplacesTheBackendsCopy)
     EXPECT_EQ(CountQueued("SaveUserData"), 0) << "an empty record must not replace the backend's";
     Restart(60);
     Info info = NewAccount();
-    info.UserData = {
-        {"UserData", {Engine::Json{{"savedAt", savedAt}, {"currentLevel", 9}, {"lostLevels", 3}}.dump()}}};
+    info.UserData = {{"UserData", {backendsCopy.dump()}}};
     LogIn(info);
     EXPECT_EQ(User().CurrentLevel, 9);
     EXPECT_EQ(User().LostLevels, 3);

@@ -29,7 +29,8 @@ struct AdWatcher : ServicesGame {
     const char* ending;     // the button that ends the ad: "finish", "skip" or "fail"
     double leaveAfter = 0;  // seconds until the player leaves the game for a while; 0: the player stays
   };
-  /// Shows an ad, and returns the service's events. "left" stands between them if the player leaves the game.
+  /// Shows an ad, and returns the service's events. If the player leaves the game, "returned" stands between
+  /// them.
   std::string WatchAd(const Viewing& viewing) {
     events.clear();
     User().GetAdUserDataEntry(AdId::OutOfLives).views = 0;
@@ -38,7 +39,7 @@ struct AdWatcher : ServicesGame {
     if (viewing.leaveAfter > 0) {
       Pass(viewing.leaveAfter);
       Engine::App::SimulateBackground(10);
-      events += "left ";
+      events += "returned ";
     }
     EXPECT_TRUE(Answer(Kind::Ad, viewing.ending));
     Pass(2);
@@ -53,21 +54,21 @@ struct AdWatcher : ServicesGame {
   std::string events;
 };
 
-// "finished" means that the ad counts as watched, and "left" that the player leaves the game for a while.
-// This network doesn't tell the game whether the player has skipped an ad.
-TEST(Ads, OfTheFirstNetworkCountAsWatchedWhenTheyClose) {
+// "finished" means that the ad counts as watched, and "returned" that the player comes back after leaving the
+// game during the ad. This network doesn't tell the game whether the player has skipped an ad.
+TEST(Ads, OfTheFirstNetworkCountAsWatchedWhenTheyCloseOrAreLeftAfter4Seconds) {
   AdWatcher game;
   ASSERT_TRUE(game.BeginWithAds(/*firstNetworkHasAds=*/true));
   EXPECT_EQ(game.WatchAd({.ending = "finish"}), "finished closed ");
   EXPECT_EQ(game.WatchAd({.ending = "skip"}), "finished closed ");
-  EXPECT_EQ(game.WatchAd({.ending = "finish", .leaveAfter = 4.5}), "finished left closed ")
-      << "4 seconds must be enough for a player who leaves the game";
+  EXPECT_EQ(game.WatchAd({.ending = "finish", .leaveAfter = 4.5}), "finished returned closed ")
+      << "after 4 seconds, an ad must count as watched as soon as the player leaves the game";
   // The embedded networks write each ad into ads.txt. Only the first one calls its places "zone".
   EXPECT_EQ(game.CountInFile("ads.txt", "shows zone"), 3) << "all ads must come from the first network";
 }
 
-// "finished" means that the ad counts as watched, and "left" that the player leaves the game for a while. The
-// second network is used when the first one has no ad.
+// "finished" means that the ad counts as watched, and "returned" that the player comes back after leaving the
+// game during the ad. The second network is used when the first one has no ad.
 TEST(Ads, OfTheSecondNetworkCountAsWatchedWhenTheyEndOrAreSkippedOrLeftAfter4Seconds) {
   AdWatcher game;
   ASSERT_TRUE(game.BeginWithAds(/*firstNetworkHasAds=*/false));
@@ -75,8 +76,8 @@ TEST(Ads, OfTheSecondNetworkCountAsWatchedWhenTheyEndOrAreSkippedOrLeftAfter4Sec
   EXPECT_EQ(game.WatchAd({.ending = "skip"}), "finished failed ")
       << "some screens only reward an ad that was not skipped, so it must be reported as failed, too";
   EXPECT_EQ(game.WatchAd({.ending = "fail"}), "failed ");
-  EXPECT_EQ(game.WatchAd({.ending = "fail", .leaveAfter = 1}), "left failed ");
-  EXPECT_EQ(game.WatchAd({.ending = "fail", .leaveAfter = 4.5}), "finished left failed ");
+  EXPECT_EQ(game.WatchAd({.ending = "fail", .leaveAfter = 1}), "returned failed ");
+  EXPECT_EQ(game.WatchAd({.ending = "fail", .leaveAfter = 4.5}), "finished returned failed ");
   // The embedded networks write each ad into ads.txt. Only the second one calls its places "video".
   EXPECT_EQ(game.CountInFile("ads.txt", "shows video"), 5) << "all ads must come from the second network";
 }
@@ -108,6 +109,7 @@ TEST(Ads, StopAtTheDailyLimitAndWhileOffline) {
   game.Play(1);
   EXPECT_TRUE(Ads().IsAdAvailable(AdId::OutOfLives));
 
+  // Without a connection, there are no ads.
   game.SetOnline(false);
   game.events.clear();
   Ads().OnAdFailed.RegisterListener(Engine::Listen<&AdWatcher::Failed>(&game));
@@ -166,12 +168,13 @@ TEST_F(ZoneAds, AreRequestedForOneZoneAtATimeUntilTheThirdFailure) {
 
 // The network answers with a list of its zones. If one has no name, it is the game's own zone at this
 // position.
-TEST_F(ZoneAds, AreRequestedForEachEnabledZoneOfTheNetwork) {
+TEST_F(ZoneAds, AreRequestedForEachEnabledZoneThatTheNetworkLists) {
   EXPECT_EQ(network.configuredZones, (Zones{"lives", "level"}));
   network.listener->OnConfigurationCompleted({{.identifier = ""},  // "lives"
                                               {.identifier = "off", .enabled = false},
                                               {.identifier = ""},  // the game has no third zone
                                               {.identifier = "level"}});
+  EXPECT_EQ(network.requestedZones, (Zones{"lives"})) << "one zone must be requested at a time";
   network.listener->OnRequestSucceeded({"lives"});
   EXPECT_EQ(network.requestedZones, (Zones{"lives", "level"}));
 }

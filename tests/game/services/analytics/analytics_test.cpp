@@ -19,11 +19,11 @@ using Engine::Json, Platform::Faults, Platform::Service;
 
 DataCortexTrackingService& Tracker() { return DataCortexTrackingService::Instance(); }
 DataCortexSendEventService& Sender() { return DataCortexSendEventService::Instance(); }
-const auto& Bundles() { return Platform::TrackingServer::Instance().Bundles(); }
+const auto& ReceivedBundles() { return Platform::TrackingServer::Instance().Bundles(); }
 
-std::vector<Json> Arrived(std::string_view kingdom) {
+std::vector<Json> ReceivedRecords(std::string_view kingdom) {
   std::vector<Json> records;
-  for (const std::string& text : Bundles())
+  for (const std::string& text : ReceivedBundles())
     for (const Json bundle = Json::parse(text); const Json& record : bundle["events"])
       if (record.value("kingdom", "") == kingdom) records.push_back(record);
   return records;
@@ -34,7 +34,7 @@ void TrackNumbered(int from, int to) {
 }
 
 /// Plays until all records have been sent.
-void Drain(ServicesGame& game) {
+void SendAllRecords(ServicesGame& game) {
   for (int pass = 0; pass < 10 && !Sender().QueuedEvents().empty(); ++pass) game.Pass(30);
   ASSERT_TRUE(Sender().QueuedEvents().empty());
 }
@@ -78,19 +78,19 @@ TEST(Analytics, SendsNothingDuringALevelAndBundlesOfAtMostTenRecordsAfterIt) {
   ServicesGame game;
   ASSERT_TRUE(game.Begin());
   ASSERT_TRUE(game.EnterLevel());
-  const std::size_t sentBefore = Bundles().size();
+  const std::size_t sentBefore = ReceivedBundles().size();
   TrackNumbered(0, 15);
   Tracker().SendDauTracking();  // outside a level, this record doesn't wait for a bundle
   game.Pass(95);                // outside a level, a bundle is sent every 30 s
   ASSERT_TRUE(game.WinLevel());
-  EXPECT_EQ(Bundles().size(), sentBefore);
+  EXPECT_EQ(ReceivedBundles().size(), sentBefore);
 
   QIV::ServiceLocator::GetGameService()->StartMetagame(/*levelWon=*/true);
   ASSERT_TRUE(game.Until([] { return !Sender().IsEventSendingPaused(); }));
-  Drain(game);
-  ASSERT_GE(Bundles().size(), sentBefore + 2);
-  EXPECT_EQ(Json::parse(Bundles()[sentBefore])["events"].size(), 10u);
-  for (const std::string& bundle : Bundles()) EXPECT_LE(Json::parse(bundle)["events"].size(), 10u);
+  SendAllRecords(game);
+  ASSERT_GE(ReceivedBundles().size(), sentBefore + 2);
+  EXPECT_EQ(Json::parse(ReceivedBundles()[sentBefore])["events"].size(), 10u);
+  for (const std::string& bundle : ReceivedBundles()) EXPECT_LE(Json::parse(bundle)["events"].size(), 10u);
   EXPECT_EQ(game.Errors(), std::vector<std::string>{});
 }
 
@@ -105,30 +105,31 @@ TEST(Analytics, TheRecordOfALevelsEndHasItsResultAndDuration) {
   ASSERT_TRUE(game.WinLevel());
   QIV::ServiceLocator::GetGameService()->StartMetagame(/*levelWon=*/true);
   ASSERT_TRUE(game.Until([] { return !Sender().IsEventSendingPaused(); }));
-  Drain(game);
+  SendAllRecords(game);
 
-  const std::vector<Json> ends = Arrived("level_end");
+  const std::vector<Json> ends = ReceivedRecords("level_end");
   ASSERT_EQ(ends.size(), 1u);
   EXPECT_EQ(ends[0][result], "win");
   EXPECT_EQ(ends[0][mode], "Standard");
   EXPECT_EQ(ends[0][playersLevel], "10");
-  EXPECT_EQ(ends[0][playedLevel], Arrived("level_start").back()[playedLevel]);
+  EXPECT_EQ(ends[0][playedLevel], ReceivedRecords("level_start").back()[playedLevel]);
   EXPECT_GT(ends[0][duration], 90);
   EXPECT_EQ(ends[0]["online_status"], "online-wifi");
-  EXPECT_EQ(game.CountInFile("event_reports.txt", ", won\n"), 1);
+  EXPECT_EQ(game.CountInFile("event_reports.txt", ", won\n"), 1)
+      << "a second service, which writes this file, must get the result, too";
 }
 
 // 15 records need two posts, and the first two tries fail.
 TEST(Analytics, SendsAgain45SecondsAfterAFailureAnd30AfterASuccess) {
   ServicesGame game;
   ASSERT_TRUE(game.Begin());
-  Drain(game);
+  SendAllRecords(game);
   TrackNumbered(0, 15);
   constexpr int failures = 2;
   Faults::Of(Service::Analytics).FailNext(failures, 503);
-  const auto countPosts = [arrivedBefore = Bundles().size()] {
+  const auto countPosts = [arrivedBefore = ReceivedBundles().size()] {
     const int failed = failures - Faults::Of(Service::Analytics).Pending();
-    const std::size_t arrived = Bundles().size() - arrivedBefore;
+    const std::size_t arrived = ReceivedBundles().size() - arrivedBefore;
     return static_cast<std::size_t>(failed) + arrived;
   };
 
@@ -145,30 +146,42 @@ TEST(Analytics, SendsAgain45SecondsAfterAFailureAnd30AfterASuccess) {
   EXPECT_EQ(game.CountInFile("crash_reports.txt", "HTTP status code: '503'"), 1);  // the next is only counted
 }
 
-// Record number i has the text "page<i>.", so that each can be counted at the end.
+// The records have the numbers 0 to 20, and number i has the text "page<i>.", so that each can be counted at
+// the end. They are sent in bundles of at most ten, every 30 s. Urgent ones are sent immediately.
 TEST(Analytics, DeliversEachRecordOnceOverPauseOfflineRestartAndKill) {
   ServicesGame game;
   ASSERT_TRUE(game.Begin());
+  const auto trackUrgent = [](const char* text) {
+    Tracker().SendGameEconomyEvent({.spendCurrency = "GE", .phylum = text, .sendImmediate = true});
+  };
+
+  // The player leaves the game for a minute before the first records are sent.
   TrackNumbered(0, 12);
   Engine::App::SimulateBackground(60);
-  game.Pass(31);  // some arrive
+  game.Pass(31);
+
+  // The game restarts with waiting records, and with an urgent one that the server has refused.
   TrackNumbered(12, 16);
   Faults::Of(Service::Analytics).FailNext(1);
-  Tracker().SendGameEconomyEvent({.spendCurrency = "GE", .phylum = "page16.", .sendImmediate = true});
+  trackUrgent("page16.");
   game.Step(), game.Step();
   ASSERT_TRUE(game.Restart());
 
+  // The next records are made offline.
   game.SetOnline(false);
   TrackNumbered(17, 20);
-  game.Pass(31);  // the loop that sends batches saves the file, even offline
+  game.Pass(31);  // the loop that sends bundles saves the file, even offline
   game.SetOnline(true);
+
+  // The game is killed before the slow server has answered.
   Faults::Of(Service::Analytics).SetDelay(20);
-  Tracker().SendGameEconomyEvent({.spendCurrency = "GE", .phylum = "page20.", .sendImmediate = true});
+  trackUrgent("page20.");
   Sender().SaveIfDirty();  // as a level does when it begins
   Engine::Settings::Save();
   game.Kill();
   ASSERT_TRUE(game.Restart());
-  Drain(game);
+  SendAllRecords(game);
+
   for (int i = 0; i <= 20; ++i)
     EXPECT_EQ(game.CountInFile("analytics_records.txt", "\"page" + std::to_string(i) + ".\""), 1) << i;
   EXPECT_EQ(game.CountInFile("analytics_records.txt", R"("session_start","class":"background")"), 1)
@@ -192,42 +205,43 @@ TEST(Analytics, TheOldestRecordsAreDroppedWhenTheQueueIsFull) {
 TEST(Analytics, RecordsOfDifferentVersionsAreSentApartAndMalformedOnesNotAtAll) {
   ServicesGame game;
   ASSERT_TRUE(game.Begin());
-  Drain(game);
-  const std::size_t before = Bundles().size();
+  SendAllRecords(game);
+  const std::size_t before = ReceivedBundles().size();
   Tracker().SendEvent({.appVersion = "1.4.1", .kingdom = "old"});
   // This record has an amount without a currency.
   Tracker().SendEvent({.eventType = "economy", .kingdom = "malformed", .spendAmount = 5});
   Tracker().SendEvent({.kingdom = "new"});
   Tracker().SendEvent({.appVersion = "1.4.1", .kingdom = "old"});
-  Drain(game);
-  ASSERT_EQ(Bundles().size(), before + 2);
-  EXPECT_EQ(Json::parse(Bundles()[before])["app_ver"], "1.4.1");
-  EXPECT_EQ(Json::parse(Bundles()[before])["events"].size(), 2u);
-  EXPECT_EQ(Json::parse(Bundles()[before + 1])["app_ver"], "1.07.12");
-  EXPECT_EQ(Arrived("new").size(), 1u);
-  EXPECT_TRUE(Arrived("malformed").empty());
+  SendAllRecords(game);
+  ASSERT_EQ(ReceivedBundles().size(), before + 2);
+  EXPECT_EQ(Json::parse(ReceivedBundles()[before])["app_ver"], "1.4.1");
+  EXPECT_EQ(Json::parse(ReceivedBundles()[before])["events"].size(), 2u);
+  EXPECT_EQ(Json::parse(ReceivedBundles()[before + 1])["app_ver"], "1.07.12");
+  EXPECT_EQ(ReceivedRecords("new").size(), 1u);
+  EXPECT_TRUE(ReceivedRecords("malformed").empty());
 }
 
-// A record waits while the player changes to another account. It must still be sent with the old id and
-// session.
+// A record waits while the player changes to another account, and while the game restarts. It must still be
+// sent with the old player's id and session.
 TEST(Analytics, ARecordIsSentInTheNameOfThePlayerWhoCausedIt) {
   ServicesGame game;
   ASSERT_TRUE(game.Begin());
-  Drain(game);
+  SendAllRecords(game);
   const std::string oldPlayer = game.User().PlayFabUserId(), oldSession = game.User().SessionId;
   Tracker().SendPageViewEvent("old player's page");
-  // A change that is refused must not matter.
+
+  // The first change of account is refused, and the second one succeeds.
   game.Backend().SwitchToFacebookAccount({.accessToken = "refused"});
   game.Pass(1);
   SwitchToAccountOf("another device");
   ASSERT_TRUE(
       game.Until([&] { return game.User().PlayFabUserId() != oldPlayer && game.User().isCompletelyLoaded; }));
-  game.User().SaveUserData();
+  game.User().SaveUserData();  // so that the game restarts with the new account
   ASSERT_TRUE(game.Restart());
-  Drain(game);
+  SendAllRecords(game);
 
   int oldRecords = 0;
-  for (const std::string& text : Bundles())
+  for (const std::string& text : ReceivedBundles())
     for (const Json bundle = Json::parse(text); const Json& record : bundle["events"]) {
       const bool isOld = record.value("phylum", "") == "old player's page";
       EXPECT_EQ(bundle["user_tag"], isOld ? oldPlayer : game.User().PlayFabUserId()) << record;
@@ -249,15 +263,17 @@ TEST(Analytics, EachAccountReportsTheMilestonesOfTheTutorialOnce) {
   ASSERT_TRUE(game.Tap("StartScreen/Play"));
   ASSERT_TRUE(game.Until([] { return ServicesGame::CanTap("MetagameUI/Play"); }));
   const std::string deviceId = game.User().DeviceId();
-  Faults::Of(Service::Backend).SetDelay(0.5);  // so that they reach them before the account's data arrives
+  // The backend is slow. So the tutorials reach their milestones after the login, but before the account's
+  // data arrives, which says whether the player has reported them before.
+  Faults::Of(Service::Backend).SetDelay(0.5);
   SwitchToAccountOf("another device");
   game.Pass(5);
   SwitchToAccountOf(deviceId);
   game.Pass(5);
-  Drain(game);
+  SendAllRecords(game);
 
   std::string milestones;
-  for (const Json& record : Arrived("ftue")) milestones += record.value("phylum", "") + ' ';
+  for (const Json& record : ReceivedRecords("ftue")) milestones += record.value("phylum", "") + ' ';
   EXPECT_EQ(milestones, "0100 0200 0100 0200 ")
       << "each of the two accounts must report its milestones once and in order";
 }
@@ -292,9 +308,9 @@ TEST(Analytics, AStoredBundleIsSentAgainWithoutTheRecordsThatWereRefused) {
   restoreBundle({{.kingdom = "without time"}});
   restoreBundle({{.eventTime = "T", .kingdom = "with time"}, {.kingdom = "without time"}});
   game.Pass(25);
-  EXPECT_TRUE(Arrived("with time").empty()) << "the next try must come after 30 s";
+  EXPECT_TRUE(ReceivedRecords("with time").empty()) << "the next try must come after 30 s";
   game.Pass(10);
-  EXPECT_EQ(Arrived("with time").size(), 1u);
+  EXPECT_EQ(ReceivedRecords("with time").size(), 1u);
   EXPECT_EQ(game.Queue().ActionQueueCount(), 0) << "the bundle without a valid record must be dropped";
 }
 

@@ -51,9 +51,13 @@ TEST(AnimParameterSetter, PassesItsValueAndEarlierTriggersInTheFirstFrameAfterEa
   }
 }
 
-TEST(AnimParameterSetter, SetsTheParameterIsRestartedOnlyDuringTheFirstFramesAfterEachStart) {
+// With hasRestartFeature, the component not only sets the parameter that it is given, which is Happy, but
+// also one that is always called IsRestarted.
+TEST(AnimParameterSetter, IsRestartedIsTrueOnlyInTheFirstFramesAfterEachStart) {
   Engine::TestWorld world({{"m.tree", "+Machine\n  bool Happy\n  bool IsRestarted no\n  state Idle\n"}});
-  auto& pet = world.Place("Pet off +Animator machine=m +AnimParameterSetter parameterName=Happy\n");
+  auto& pet = world.Place(
+      "Pet off +Animator machine=m\n"
+      "  +AnimParameterSetter parameterName=Happy hasRestartFeature=yes\n");
   const auto& machine = *pet.Get<Engine::Animator>();
   for (const char* start : {"first start", "second start"}) {
     SCOPED_TRACE(start);

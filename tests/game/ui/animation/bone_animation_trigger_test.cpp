@@ -41,7 +41,9 @@ class PooledFigure : public testing::Test {
   }
 };
 
-TEST_F(PooledFigure, PlaysEachClipThatDoesNotLoopAndThenRepeatsTheLastThatDoes) {
+// The figure first plays all clips without loop=yes, one after another. Then it repeats a single clip: the
+// last one with loop=yes, which is "blink". So it never plays "yawn".
+TEST_F(PooledFigure, PlaysItsOtherClipsOnceAndThenRepeatsTheLastLoopingOne) {
   auto& figure = SpawnFigure(R"(      - name=land offset=0.3
       - name=yawn loop=yes minTimeInBetweenLoops=0.5 maxTimeInBetweenLoops=0.5
       - name=blink loop=yes minTimeInBetweenLoops=0.5 maxTimeInBetweenLoops=0.5

@@ -12,7 +12,7 @@ using Engine::Vec2, Engine::Vec3;
 
 Line2DMeshBuffer Build(std::vector<Line2DPoint>& points) {
   Line2DMeshBuffer line;
-  line.UpdateLine(points, {}, nullptr, {});
+  line.UpdateLine(points, /*look=*/{}, /*localSpace=*/nullptr, /*channels=*/{});
   return line;
 }
 
@@ -58,41 +58,46 @@ TEST(Line2D, JoinsItsPiecesAtAnAngleWithoutAGap) {
   }
 }
 
-// The texture repeats once along the first piece. Along the next one, it repeats as many times as the first
-// piece's outer edge is longer than its inner edge.
-TEST(Line2D, AfterABendTheTextureRepeatsMoreOftenIfTheOuterEdgeOfTheFirstPieceIsLonger) {
-  const Vec3 start(0), end(1, 0, 0);
+// The texture repeats once along the first piece. Where the line bends, the outer edge of this piece gets
+// longer, and its inner edge shorter. The second piece then repeats the texture outerEdge / innerEdge times.
+TEST(Line2D, TheTextureRepeatsMoreOftenAfterABend) {
+  const Vec3 start(0), end(1, 0, 0);  // of the first piece
   const auto repeatsAlongSecondPiece = [&](Vec3 endOfSecondPiece) {
     std::vector<Line2DPoint> points{start, end, endOfSecondPiece};
     return Build(points).Uvs().back().y;
   };
-  // The first piece is 1 long and 1 wide. A right angle after it moves the ends of its edges by half the
-  // width.
-  const float innerEdge = 1 - 0.5f, outerEdge = 1 + 0.5f;
+  constexpr float length = 1, halfWidth = 0.5f;
+  constexpr float outerEdge = length + halfWidth, innerEdge = length - halfWidth;  // at a right angle
   EXPECT_NEAR(repeatsAlongSecondPiece({1, 1, 0}), outerEdge / innerEdge, 0.001f);
   EXPECT_NEAR(repeatsAlongSecondPiece(start), 1, 0.001f) << "if the line turns back, both edges are equal";
 }
 
-TEST(Line2D, GivesItsMaterialTheDistanceFromTheLinesStart) {
-  // Colours go from black at the start to white after 20 units, and the second UVs from 0 to 1 over the line.
-  // The line is 1 wide, and has two pieces with four vertices each.
+// The line goes 1 to the right and then 1 up. Its colours go from black at its start to white after 20 units.
+// Its second UVs go from 0 to 1 over the whole line.
+TEST(Line2D, ColoursAndSecondUvsGrowWithTheDistanceFromTheStart) {
   std::vector<Line2DPoint> points{Vec3(0), Vec3(1, 0, 0), Vec3(1, 1, 0)};
   const auto line = Build(points);
-  // Vertices 2 and 3 end the first piece, where the inner edge is shorter than the outer one. Vertex 4 begins
-  // the second piece, and vertex 7 ends it.
-  EXPECT_NEAR(line.Colors()[2].r, 0.5f / 20, 0.001f);
-  EXPECT_NEAR(line.Colors()[3].r, 1.5f / 20, 0.001f);
-  EXPECT_EQ(line.Uvs2()[4], Vec2(0, 0.5f));
-  EXPECT_EQ(line.Uvs2()[7], Vec2(1, 1));
+  // Each piece has four vertices, of which the last two are at its end.
+  constexpr int endOfInnerEdge = 2, endOfOuterEdge = 3, startOfSecondPiece = 4, endOfSecondPiece = 7;
+  // The line is 1 wide. So the bend makes the inner edge half a unit shorter, and the outer edge half a unit
+  // longer.
+  constexpr float innerEdge = 1 - 0.5f, outerEdge = 1 + 0.5f, whiteAfter = 20;
+  EXPECT_NEAR(line.Colors()[endOfInnerEdge].r, innerEdge / whiteAfter, 0.001f);
+  EXPECT_NEAR(line.Colors()[endOfOuterEdge].r, outerEdge / whiteAfter, 0.001f);
+  EXPECT_EQ(line.Uvs2()[startOfSecondPiece], Vec2(0, 0.5f)) << "it is halfway along the line";
+  EXPECT_EQ(line.Uvs2()[endOfSecondPiece], Vec2(1, 1));
+}
 
-  // This line is 4 long in the world. Its object is scaled by 2, so its vertices are only 2 apart.
+// This line is 4 long in the world. Its object is scaled by 2, so its vertices are only 2 apart.
+TEST(Line2D, ColoursMeasureTheDistanceInTheSpaceOfTheVertices) {
   Engine::TestWorld world;
   auto& large = *world.Place("Line scale=2,2 +Line2DRenderer useWorldSpace=yes").Get<Line2DRenderer>();
   large.points = {Vec3(0), Vec3(4, 0, 0)};
   large.UpdateCompleteLine();
-  EXPECT_NEAR(large.lineMeshBuffer.Vertices()[2].x, 2, 0.001f);
-  EXPECT_NEAR(large.lineMeshBuffer.Colors()[2].r, 2.f / 20, 0.001f)
-      << "the length must be measured in the same space as the vertices";
+  constexpr int end = 2;            // the first vertex at the end of the line
+  constexpr float whiteAfter = 20;  // the colours go from black at the start to white at this distance
+  EXPECT_NEAR(large.lineMeshBuffer.Vertices()[end].x, 2, 0.001f);
+  EXPECT_NEAR(large.lineMeshBuffer.Colors()[end].r, 2 / whiteAfter, 0.001f);
 }
 
 TEST(Line2D, MovingItsPointsAllocatesNothing) {
@@ -109,21 +114,26 @@ TEST(Line2D, MovingItsPointsAllocatesNothing) {
   EXPECT_EQ(Engine::Memory::Allocations(), before);
 }
 
+// The last argument of UpdateLine says which data is computed anew. `false` keeps the old data.
 TEST(Line2D, AnUpdateKeepsTheDataThatItIsToldToKeep) {
   std::vector<Line2DPoint> points = {Vec3(0, 0, 0), Vec3(0, 1, 0)};
   Line2DMeshBuffer line = Build(points);
   const std::vector<Vec3> before = line.Vertices();
   points.emplace_back(Vec3(0, 5, 0));
-  line.UpdateLine(points, {.tilingV = 3}, nullptr, {.verts = false});
+  line.UpdateLine(points, {.tilingV = 3}, /*localSpace=*/nullptr, {.verts = false});
   EXPECT_EQ(line.Vertices(), before);
   EXPECT_EQ(line.Uvs().back(), Vec2(1, 3)) << "the texture must repeat three times, as tilingV says";
-  line.UpdateLine(points, {}, nullptr, {.uvs = false});  // now the line has two pieces, with 4 vertices each
+
+  // Now the line gets its second piece. Each piece has four vertices.
+  constexpr int endOfFirstPiece = 3, endOfSecondPiece = 7;
+  line.UpdateLine(points, /*look=*/{}, /*localSpace=*/nullptr, {.uvs = false});
   ASSERT_EQ(line.Uvs().size(), 8u) << "each vertex must have a UV";
-  EXPECT_EQ(line.Uvs()[3], Vec2(1, 3)) << "the first piece must keep its UVs";
+  EXPECT_EQ(line.Uvs()[endOfFirstPiece], Vec2(1, 3)) << "the first piece must keep its UVs";
+
   line.UpdateUV2(/*piece=*/1, /*startValueY=*/0.2f, /*endValueY=*/0.4f, /*startValueX=*/0,
                  /*endValueX=*/0.5f);
-  line.UpdateLine(points, {}, nullptr, {.uv2 = false});
-  EXPECT_EQ(line.Uvs2()[7], Vec2(0.5f, 0.4f));
+  line.UpdateLine(points, /*look=*/{}, /*localSpace=*/nullptr, {.uv2 = false});
+  EXPECT_EQ(line.Uvs2()[endOfSecondPiece], Vec2(0.5f, 0.4f)) << "the values of UpdateUV2 must stay";
 }
 
 TEST(Line2D, ACopyOfALineHasPointsOfItsOwn) {

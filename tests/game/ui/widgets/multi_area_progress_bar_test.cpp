@@ -61,7 +61,8 @@ TEST_F(ProgressBar, PausesAtEachFullAreaAndReportsIt) {
   world.Play(3);
   EXPECT_EQ(reached, (std::vector{1, 2}));
   EXPECT_EQ(bar->CurrentDisplayedPointValue(), 25);
-  EXPECT_NEAR(slider->Value(), 0.875f, 0.001f);
+  EXPECT_NEAR(slider->Value(), 0.5f + 0.25f + 0.25f * 5 / 10, 0.001f)
+      << "two areas must be full, and 5 of the 10 points of the third";
   EXPECT_FALSE(sparks->Playing());
 
   EXPECT_EQ(AddPoints(10, animated), 35);
@@ -72,30 +73,31 @@ TEST_F(ProgressBar, PausesAtEachFullAreaAndReportsIt) {
 }
 
 TEST_F(ProgressBar, StopsAtThePointsThatItIsGiven) {
-  // `step` is the number of points at which an area is full, counted from the start of the bar. The three
-  // areas are full at 10, 20 and 30 points, and fill a half, a quarter and a quarter of the bar.
+  // The areas of `threeAreas` are full at 10, 20 and 30 points, and fill a half, a quarter and a quarter of
+  // the bar. The last two cases have other areas: `step` is the number of points at which an area is full,
+  // counted from the start of the bar, and `targetPercentageInBar` is the fraction of the bar that it fills.
   const struct {
     const char* name;
     const char* areas;
     int from, to;              // points
     float shown;               // the fraction of the bar that is filled at the end
     std::vector<int> reached;  // the numbers of full areas that are reported on the way
-  } cases[] = {{"exactly on a reward", threeAreas, 0, 10, 0.5f, {1}},
-               {"exactly at the end", threeAreas, 25, 30, 1, {3}},
-               {"back into an earlier area", threeAreas, 25, 5, 0.25f, {}},
-               {"no change", threeAreas, 15, 15, 0.625f, {}},
+  } cases[] = {{"to the end of the first area", threeAreas, 0, 10, 0.5f, {1}},
+               {"to the end of the bar", threeAreas, 25, 30, 1, {3}},
+               {"back into the first area", threeAreas, 25, 5, 0.5f * 5 / 10, {}},
+               {"no change", threeAreas, 15, 15, 0.5f + 0.25f * 5 / 10, {}},
                {"over an empty area: areas 1 and 2 are both full at 10 points, and only the last is reported",
                 "        - step=10 targetPercentageInBar=0.5\n        - step=10 targetPercentageInBar=0.25\n"
                 "        - step=20 targetPercentageInBar=0.25\n",
                 5,
                 15,
-                0.875f,
+                0.5f + 0.25f + 0.25f * 5 / 10,
                 {2}},
                {"from a first area without length",
                 "        - step=0 targetPercentageInBar=0.5\n        - step=20 targetPercentageInBar=0.5\n",
                 0,
                 10,
-                0.75f,
+                0.5f + 0.5f * 10 / 20,
                 {}}};
   for (auto& c : cases) {
     SCOPED_TRACE(c.name);
@@ -120,7 +122,7 @@ TEST_F(ProgressBar, InitChangesItsAreasOnlyIfTheirNumberIsRight) {
   EXPECT_NEAR(slider->Value(), 0.25f, 0.001f);
   bar->Init({5, 10, 20});  // from now on, 10 points fill the first two areas
   AddPoints(5, atOnce);
-  EXPECT_NEAR(slider->Value(), 0.75f, 0.001f) << "5 added points must make 10";
+  EXPECT_NEAR(slider->Value(), 0.5f + 0.25f, 0.001f) << "5 added points must make 10";
 }
 
 TEST_F(ProgressBar, FallsFromFullToALowerValue) {

@@ -20,17 +20,18 @@ std::string Children(int count, const std::string& words) {
   return text;
 }
 
+// The list shows 3 x 2 elements of 100 x 100. Eight elements need three rows, or four columns of two.
 TEST(GridCreators, ArrangesElementsInLinesThatAScrollbarMoves) {
   const struct {
     const char* name;
-    bool vertical;
-    int count;
+    bool vertical;  // scrolls up and down
+    int count;      // of the elements
     Vec2 fourth;    // the position of the fourth element, which is in the second line
     float barSize;  // the fraction of the list that is visible
     Vec2 atTheEnd;  // the list's position when the scrollbar is at its end
   } cases[] = {{"fits", true, 5, {0, -100}, 1, {0, 0}},
                {"rows", true, 8, {0, -100}, 2 / 3.f, {0, 100}},
-               {"columns", false, 8, {100, -100}, 0.75f, {-100, 0}}};
+               {"columns", false, 8, {100, -100}, 3 / 4.f, {-100, 0}}};
   for (auto& c : cases) {
     SCOPED_TRACE(c.name);
     Engine::TestWorld world;
@@ -59,14 +60,17 @@ TEST(GridCreators, ArrangesElementsInLinesThatAScrollbarMoves) {
 
 TEST(GridLayoutGroupAdjuster, FillsTheWidthBySpacingOrByTheSizeOfItsCells) {
   // The page is 300 wide. The grid has cells of 80 x 40 with a spacing of 10 and 5.
+  constexpr float spacingOfThree = (300 - 3 * 80) / 2, widthOfTwo = (300 - 10) / 2;
   const struct {
     const char* settings;
     Vec2 cell, spacing;
   } cases[] = {{"elementAmountX=3", {80, 40}, {10, 5}},
-               {"elementAmountX=3 useFullWidthBySpacing=yes", {80, 40}, {30, 5}},
+               {"elementAmountX=3 useFullWidthBySpacing=yes", {80, 40}, {spacingOfThree, 5}},
                {"useFullWidthBySpacing=yes", {80, 40}, {10, 5}},
-               {"elementAmountX=2 useFullWidthBySize=yes", {145, 40}, {10, 5}},
-               {"elementAmountX=2 useFullWidthBySize=yes keepSizeRatio=yes", {145, 72.5f}, {10, 5}}};
+               {"elementAmountX=2 useFullWidthBySize=yes", {widthOfTwo, 40}, {10, 5}},
+               {"elementAmountX=2 useFullWidthBySize=yes keepSizeRatio=yes",
+                {widthOfTwo, widthOfTwo * 40 / 80},
+                {10, 5}}};
   for (auto& c : cases) {
     SCOPED_TRACE(c.settings);
     Engine::TestWorld world;
@@ -121,25 +125,32 @@ TEST(UIOnEnabledEvent, CallsItsEventWithTheControlEachTimeItIsActivated) {
   EXPECT_TRUE(toggle.Value());
 }
 
-TEST(UIMarketingHider, HidesAnImageFromTheHidingLevelThatItSets) {
+// For advertisements, a developer switches from one hiding level to the next: NoHiding, HideCheatButtons,
+// HideClutter, and again from the start.
+TEST(UIMarketingHider, HidesItsImageAtTheLevelThatContentSets) {
   using Hider = UI::UIMarketingHider;
   using Level = Hider::HidingLevel;
   Engine::TestWorld world;
-  auto& object = world.Place("Coins size=10,10 off +Image colour=#ff0000 +UIMarketingHider\n");
+  auto& object = world.Place(
+      "Coins size=10,10 off +Image colour=#ff0000 +UIMarketingHider levelAtWhichToHide=HideClutter\n");
   auto& image = *object.Get<Engine::Image>();
-  constexpr Colour red{1, 0, 0, 1}, clear{0, 0, 0, 0};
-  // The levels are NoHiding, HideCheatButtons and HideClutter. The image is hidden at the last one.
+  constexpr Colour red{1, 0, 0, 1}, hidden{0, 0, 0, 0};
+  const auto switchToNextLevel = [] { Hider::ToggleUIForMarketing(); };
+
   Hider::HideUIForMarketing(Level::HideClutter);
   object.SetActive(true);
-  EXPECT_EQ(image.GetColour(), clear) << "an object that is activated while hidden must stay hidden";
-  Hider::ToggleUIForMarketing();
-  EXPECT_EQ(image.GetColour(), red);
-  Hider::ToggleUIForMarketing();
+  EXPECT_EQ(image.GetColour(), hidden) << "an image that appears at this level must be hidden, too";
+
+  switchToNextLevel();
+  EXPECT_EQ(image.GetColour(), red) << "at NoHiding, it must be visible";
+
+  switchToNextLevel();
   EXPECT_EQ(Hider::CurrentHidingLevel().Value(), Level::HideCheatButtons);
-  EXPECT_EQ(image.GetColour(), red) << "the image must stay visible until clutter is hidden";
+  EXPECT_EQ(image.GetColour(), red) << "it is no cheat button";
+
   object.SetActive(false), object.SetActive(true);
-  Hider::ToggleUIForMarketing();
-  EXPECT_EQ(image.GetColour(), clear);
+  switchToNextLevel();
+  EXPECT_EQ(image.GetColour(), hidden) << "it must still know its level after it was off";
 }
 
 }  // namespace

@@ -104,29 +104,35 @@ void FailForWrongBalances(Robot& robot, const Earnings::Amounts& expected) {
              TextOf({{"CO", expected.coins}, {"GE", expected.gems}}) + ", got:" + TextOf(CountsOfGame()));
 }
 
-/// Fails the journey if the coins and gems aren't those that the player should have, or if a bundle that the
-/// player has paid for is missing.
+/// Fails the journey if the coins and gems aren't those that the player should have.
 void CheckOwnedAmounts(Robot& robot, Earnings& earnings, const Earnings::Amounts& owned) {
   const int levelsWon = Backend::UserService::Instance().CurrentLevel;
   // The game may have lost the last changes if it was killed. So this also accepts balances without them.
-  const bool areBalancesRight = earnings.ResolveUncertainChanges(owned, levelsWon, earnings.unpaidLinkReward);
-  if (!areBalancesRight) return FailForWrongBalances(robot, earnings.ExpectedBalances(levelsWon));
-  // The balances are only right if the price of this bundle was paid. So the bundle should have arrived.
-  const std::string& missingBundle = earnings.awaitedBundle.itemId;
+  const Earnings::Amounts linkReward = earnings.unpaidLinkReward;  // may have been paid by now
+  const bool areBalancesRight = earnings.ResolveUncertainChanges(owned, levelsWon, linkReward);
+  if (!areBalancesRight) FailForWrongBalances(robot, earnings.ExpectedBalances(levelsWon));
+}
+
+/// Fails the journey if a bundle that the player has paid for is missing.
+void CheckPaidBundle(Robot& robot, const Earnings& earnings) {
+  const std::string& missingBundle = earnings.awaitedBundle.itemId;  // empty if all bundles have arrived
   if (!missingBundle.empty()) robot.Fail("the player paid for " + missingBundle + ", but never received it");
 }
 
-/// Fails the journey if the player's coins and gems don't match what the robot has seen the player earn.
+/// Fails the journey if the player's coins and gems don't match what the robot has seen the player earn, or
+/// if something that was paid for is missing.
 void CompareWithEarnings(Robot& robot) {
   auto& earnings = robot.AccountMemory<Earnings>();
   if (!AreEarningsComplete(earnings)) return;
   const Backend::UserService& user = Backend::UserService::Instance();
   const Earnings::Amounts owned{user.Coins.Value(), user.Gems.Value()};
   // After the disk was full, the game may have lost some earnings. So count anew from the present balances.
-  if (earnings.mustRecount)
+  if (earnings.mustRecount) {
     earnings = {.startingAmounts = owned, .diskWasFull = true};
-  else
-    CheckOwnedAmounts(robot, earnings, owned);
+    return;
+  }
+  CheckOwnedAmounts(robot, earnings, owned);
+  CheckPaidBundle(robot, earnings);
 }
 
 /// The game's countdown to the next life starts when the backend's answer arrives. So after a late answer,

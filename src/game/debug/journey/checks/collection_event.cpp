@@ -2,6 +2,8 @@
 // group reaches comes once, by a claim or at the end of the event.
 #include "game/debug/journey/checks/collection_event.h"
 
+#include <algorithm>
+
 #include "engine/system/simulation.h"
 #include "game/backend/queue/action_service.h"
 #include "game/core/service_locator.h"
@@ -32,9 +34,10 @@ struct GroupSeen {
   int itemsWon = 0;       // by the robot
 };
 
+/// What this check last saw of the open level of the event.
 struct EventLevelSeen {
   bool isPlaying = false;
-  std::string eventOfUncountedWin;  // the event's id, from a win until CountWinWhenShown has counted it
+  std::string eventOfUncountedWin;  // the event's id, from a win until the robot counts it
 };
 
 /// Returns the player's group, which the backend sends as a message. Returns null if there is none.
@@ -44,23 +47,30 @@ const GroupPayload* FindGroup() {
   return message ? message->Payload<GroupPayload>() : nullptr;
 }
 
+/// Whether the group has collected enough items for this reward, as far as the robot knows.
+bool HasReached(const GroupSeen& group, const CollectionEventService::RewardVO& reward) {
+  return reward.cost <= group.totalItems;
+}
+
 /// At the end of the event, the player gets all rewards that the group has reached, but that the player
-/// hasn't claimed. Adds them to the Earnings. Other players may have added items that the robot doesn't know
-/// of, so the remaining rewards are uncertain.
-void CountRewardsOfFinishedGroup(Robot& robot, const GroupSeen& group) {
-  robot.Note("has finished " + group.eventId + " at " + std::to_string(group.totalItems) + " items");
-  auto& earnings = robot.AccountMemory<Earnings>();
-  bool hasBroughtReward = !group.claimed.empty();
+/// hasn't claimed. Adds them to the Earnings. Other players may have collected more items than the robot
+/// knows of. So the player may also get the other rewards, which are added as uncertain.
+void AddUnclaimedRewards(Earnings& earnings, const GroupSeen& group) {
   for (int index = 0; index < std::ssize(group.rewards); ++index) {
     if (group.claimed.contains(index)) continue;
     const auto& reward = group.rewards[static_cast<std::size_t>(index)];
-    const Earnings::Amounts contents = Earnings::ContentsOf(reward.itemId);
-    const bool isReached = reward.cost <= group.totalItems;
-    hasBroughtReward |= isReached;
-    earnings.Add(contents, /*isCertain=*/isReached);
+    earnings.Add(Earnings::ContentsOf(reward.itemId), /*isCertain=*/HasReached(group, reward));
   }
+}
+
+/// Called when the event of the robot's group is over.
+void CountRewardsOfFinishedGroup(Robot& robot, const GroupSeen& group) {
+  robot.Note("has finished " + group.eventId + " at " + std::to_string(group.totalItems) + " items");
+  AddUnclaimedRewards(robot.AccountMemory<Earnings>(), group);
+  const bool hasReachedReward =
+      std::ranges::any_of(group.rewards, [&](const auto& reward) { return HasReached(group, reward); });
   auto& record = robot.AccountMemory<CollectionEventRecord>();
-  record.rewardingGroups += hasBroughtReward;
+  if (hasReachedReward || !group.claimed.empty()) ++record.rewardingGroups;
   record.rewardsOfGroup = 0;  // counts the rewards of the next group from now on
 }
 
@@ -76,15 +86,15 @@ void CountClaimedReward(Robot& robot, const GroupSeen& group, int index) {
 }
 
 /// Counts newly claimed rewards. Fails the journey if one was claimed twice, or can be claimed again.
-void CheckClaimedRewards(Robot& robot, GroupSeen& seen, const std::vector<int>& claimedNow) {
-  for (const int index : claimedNow) {
+/// `claimedInGame` lists all rewards that the player has claimed in this event, according to the game.
+void CheckClaimedRewards(Robot& robot, GroupSeen& seen, const std::vector<int>& claimedInGame) {
+  for (const int index : claimedInGame) {
     const bool isNew = seen.claimed.insert(index).second;
     if (isNew) CountClaimedReward(robot, seen, index);
   }
-  // `seen.claimed` contains every reward that was ever claimed, and each only once.
-  const bool isClaimedTwice = claimedNow.size() > seen.claimed.size();
-  const bool isClaimForgotten = claimedNow.size() < seen.claimed.size();
-  if (isClaimedTwice || isClaimForgotten)
+  // `seen.claimed` contains every reward that was ever claimed, and each only once. The game's list is longer
+  // if it contains a reward twice, and shorter if the game has forgotten a claim.
+  if (claimedInGame.size() != seen.claimed.size())
     robot.Fail("a reward of " + seen.eventId + " is claimed twice, or can be claimed again");
 }
 
@@ -125,8 +135,9 @@ void CheckCurrentGroup(Robot& robot, const GroupPayload& group) {
   CheckItemsWon(robot, seen);
 }
 
-/// Runs in every frame. Players of a collection event form groups, which win rewards together.
-void CheckGroup(Robot& robot) {
+/// Runs in every frame. Players of a collection event form groups, which win rewards together. Checks that
+/// the robot gets each of these rewards once, and loses none of its items.
+void CheckRewardsOfGroup(Robot& robot) {
   const bool isDataLoaded = Sight::GameIsLoaded() && Backend::UserService::Instance().RawInventoryResult &&
                             CatalogService::Instance().HasItems();
   if (!isDataLoaded || Engine::Simulation::Killed()) return;
@@ -142,18 +153,15 @@ void CountEventWin(Robot& robot, const std::string& levelName) {
   ++robot.AccountMemory<CollectionEventRecord>().levelsWon;  // for the journey's goal
 }
 
-/// Runs in every frame. After a win, waits until the player sees the result, and then counts the win. But if
-/// the event has ended before that, the game may not have counted the win, so the robot doesn't either.
-void CountWinWhenShown(Robot& robot, EventLevelSeen& seen, const std::string& levelName) {
-  if (seen.eventOfUncountedWin.empty()) return;
+/// Whether the game has certainly counted a win in this event. It has when the player sees the result, unless
+/// the event has ended before that.
+bool HasGameCountedWin(const std::string& eventId) {
   const CollectionEventService& event = CollectionEventService::Instance();
-  const bool isEventRunning = seen.eventOfUncountedWin == event.Id() && event.IsAllowedToPlay();
+  const bool isEventRunning = eventId == event.Id() && event.IsAllowedToPlay();
   const bool isResultShown =
       dynamic_cast<const Gameplay::UI::PostGameUI*>(ServiceLocator::GetUIService()->GetTopUIContainer());
-  if (!isEventRunning || !isResultShown) return;
-  if (Engine::Simulation::Killed()) return;  // a killed game may not have saved the win
-  seen.eventOfUncountedWin.clear();
-  CountEventWin(robot, levelName);
+  const bool mayBeUnsaved = Engine::Simulation::Killed();  // a killed game may not have saved the win
+  return isEventRunning && isResultShown && !mayBeUnsaved;
 }
 
 /// Fails the journey if a level of the event begins with too few or too many items to collect.
@@ -174,35 +182,45 @@ void CheckForMainTutorial(Robot& robot, const std::string& levelName) {
     robot.Fail(levelName + " shows a step of the main tutorial");
 }
 
-/// Runs in every frame. Follows a level of the collection event from its start to its result.
-void CheckEventLevel(Robot& robot) {
-  using States = Gameplay::GameplayService::States;
-  auto& seen = robot.Memory<EventLevelSeen>();
-  const Gameplay::GameplayService* level = Sight::Level();
-  if (!level || level->GameplayMode() != Gameplay::GameplayMode::CollectionEvent) {
-    seen = {};
-    return;
-  }
-  const std::string name = "event level " + std::to_string(level->Level()->LevelId());
-  const bool isPlaying = level->State() == States::Playing;
-  const bool hasJustBegun = isPlaying && !seen.isPlaying;
-  const bool hasJustWon = level->State() == States::Won && seen.isPlaying;
-  if (hasJustBegun) {
-    robot.Note("begins " + name);
-    seen = {};
-    CheckItemsInLevel(robot, name);
-  }
-  if (hasJustWon) {
-    robot.RequestMishap();  // a lost connection or a kill now could reveal a fault
-    const CollectionEventService& event = CollectionEventService::Instance();
-    if (event.IsAllowedToPlay()) seen.eventOfUncountedWin = event.Id();
-  }
-  seen.isPlaying = isPlaying;
-  if (isPlaying) CheckForMainTutorial(robot, name);
-  CountWinWhenShown(robot, seen, name);
+/// Called when the player has just won. The robot counts the win later, when the game has surely counted it.
+void NoticeWin(Robot& robot, EventLevelSeen& seen) {
+  robot.RequestMishap();  // a lost connection or a kill now could reveal a fault
+  const CollectionEventService& event = CollectionEventService::Instance();
+  if (event.IsAllowedToPlay()) seen.eventOfUncountedWin = event.Id();
 }
 
-const Check collectionGroupCheck("collection event: group", CheckGroup);
+/// Follows a level of the collection event from its start to its result.
+void FollowEventLevel(Robot& robot, EventLevelSeen& seen, const Gameplay::GameplayService& level) {
+  using States = Gameplay::GameplayService::States;
+  const std::string name = "event level " + std::to_string(level.Level()->LevelId());
+  const bool wasPlaying = seen.isPlaying;
+  seen.isPlaying = level.State() == States::Playing;
+  if (seen.isPlaying && !wasPlaying) {
+    robot.Note("begins " + name);
+    seen.eventOfUncountedWin.clear();  // it may be left from the last level
+    CheckItemsInLevel(robot, name);
+  }
+  if (seen.isPlaying) CheckForMainTutorial(robot, name);
+  if (level.State() == States::Won && wasPlaying) NoticeWin(robot, seen);
+  const bool isWinUncounted = !seen.eventOfUncountedWin.empty();
+  if (isWinUncounted && HasGameCountedWin(seen.eventOfUncountedWin)) {
+    seen.eventOfUncountedWin.clear();
+    CountEventWin(robot, name);
+  }
+}
+
+/// Runs in every frame.
+void CheckEventLevel(Robot& robot) {
+  auto& seen = robot.Memory<EventLevelSeen>();
+  const Gameplay::GameplayService* level = Sight::Level();
+  const bool isEventLevel = level && level->GameplayMode() == Gameplay::GameplayMode::CollectionEvent;
+  if (isEventLevel)
+    FollowEventLevel(robot, seen, *level);
+  else
+    seen = {};
+}
+
+const Check collectionGroupCheck("collection event: group", CheckRewardsOfGroup);
 const Check collectionLevelCheck("collection event: level", CheckEventLevel);
 
 const Goal eventGoal("event", /*takesNumber=*/false, [](Robot& robot, int) {

@@ -57,8 +57,8 @@ void WatchSteps(CoverageWatch& watch, Vexo::FTUE::FTUEService& tutorials) {
   tutorials.Progress().OnFTUEStepStarted.RegisterListener(Engine::Listen<&CoverageWatch::NoteStep>(&watch));
 }
 
-/// A restart of the game removes all listeners, so this adds them again.
-void ListenAfterStart(CoverageWatch& watch, int startNumber) {
+/// Adds the listeners once in each run of the game, as a restart removes them.
+void EnsureListening(CoverageWatch& watch, int startNumber) {
   if (watch.listeningSinceStart != startNumber) {
     watch.listeningSinceStart = startNumber;
     Engine::HttpRequest::OnStart().Add(Engine::Listen<&CoverageWatch::NoteRequest>(&watch));
@@ -78,7 +78,7 @@ void UpdateCoverage(Robot& robot) {
     watch.coverage = &robot.Memory<Coverage>();
     ListScreensAndFunctions(*watch.coverage);
   }
-  ListenAfterStart(watch, robot.StartNumber());
+  EnsureListening(watch, robot.StartNumber());
   if (!Sight::GameIsLoaded()) return;
   const Vexo::UIContainer* top = ServiceLocator::GetUIService()->GetTopUIContainer();
   if (!top || &top->Class() == watch.lastScreen) return;

@@ -52,7 +52,8 @@ void CopyWinsFromGame(LevelsWon& won, int levelsWon) {
 void CheckStartOfAccount(Robot& robot) {
   auto& won = robot.AccountMemory<LevelsWon>();
   const int levelsWon = Backend::UserService::Instance().CurrentLevel;
-  // After the disk was full, the robot has forgotten all that it knew of its accounts.
+  // When the disk was full, the game may have lost progress. The robot then forgets the wins that it has
+  // seen, and only remembers why.
   const bool hasForgottenWins = robot.AccountMemory<Earnings>().diskWasFull;
   if (hasForgottenWins)
     CopyWinsFromGame(won, levelsWon);

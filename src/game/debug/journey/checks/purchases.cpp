@@ -103,7 +103,7 @@ void CountItemPurchase(Robot& robot, const PlayFabPurchaseItemAction& purchase, 
 
 /// Adds all items that cost gems to the journey's report, as not bought yet. So the report also names the
 /// items that no robot buys. Does this once, when the catalog has been loaded.
-void ListItemsInReport(Robot& robot) {
+void AddCatalogToJourneyReport(Robot& robot) {
   auto& purchases = robot.Memory<Purchases>();
   const auto& catalog = CatalogService::Instance();
   if (purchases.areItemsInReport || !catalog.HasItems()) return;
@@ -115,8 +115,9 @@ void ListItemsInReport(Robot& robot) {
       met.try_emplace("purchase " + item.ItemId, false);  // stays true if it was bought before
 }
 
-/// Runs in every frame, since the player may use up a purchase as soon as it arrives.
-void UpdateAwaitedBundle(Robot& robot) {
+/// Notices when the bundle that the player has just paid for arrives. Runs in every frame, since the player
+/// may use up its contents immediately.
+void NoticeArrivalOfPaidBundle(Robot& robot) {
   auto& awaited = robot.AccountMemory<Earnings>().awaitedBundle;
   const int ownedBefore = awaited.owned;
   awaited.owned = CountOwnedContents(awaited.itemId);
@@ -139,12 +140,9 @@ void RememberShownPrices(Purchases& purchases) {
     purchases.conversionShown = {.coins = dialog->MissingCoins(), .gems = -dialog->GemCost()};
 }
 
-/// Runs in every frame. Checks and counts each purchase when it enters the action queue.
-void CheckPurchases(Robot& robot) {
-  if (!Sight::GameIsLoaded()) return;
+/// Checks and counts the purchases that have entered the action queue since the last frame.
+void CheckNewPurchases(Robot& robot) {
   auto& purchases = robot.Memory<Purchases>();
-  ListItemsInReport(robot);
-  UpdateAwaitedBundle(robot);
   const auto items = PendingActions<PlayFabPurchaseItemAction>();
   const auto conversions = PendingActions<PlayFabConvertCoinsAction>();
   // Earlier purchases in the queue haven't taken their gems yet, so there may not be enough for all.
@@ -160,7 +158,15 @@ void CheckPurchases(Robot& robot) {
     const bool isNew = purchases.counted.insert(conversion->ActionId()).second;
     if (isNew) CountConversion(robot);
   }
-  RememberShownPrices(purchases);
+}
+
+/// Runs in every frame.
+void CheckPurchases(Robot& robot) {
+  if (!Sight::GameIsLoaded()) return;
+  AddCatalogToJourneyReport(robot);
+  NoticeArrivalOfPaidBundle(robot);
+  CheckNewPurchases(robot);
+  RememberShownPrices(robot.Memory<Purchases>());  // the next frame compares new purchases with them
 }
 
 const Check purchasesCheck("purchases", CheckPurchases);

@@ -71,7 +71,7 @@ void NoteNewStep(Robot& robot, FTUEStep step) {
   robot.Note("is at tutorial step " + std::string(Vexo::EnumService::ToName(step)));
   robot.NoteProgress();
   // A lost connection or a kill now could reveal a fault. The main tutorial has many steps, so some of them
-  // are enough.
+  // are enough. Later tutorials appear during normal play, where other checks request mishaps.
   constexpr float chanceOfRequest = 0.2f;
   const bool isInMainTutorial = !FTUE::DurationExtensions::IsComplete(FTUEStep::FTUEEndFTUE);
   if (isInMainTutorial && robot.Chance(chanceOfRequest)) robot.RequestMishap();

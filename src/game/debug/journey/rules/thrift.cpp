@@ -95,23 +95,31 @@ bool SpendCoins(Robot& robot) {
          (PetToBuy() && robot.Tap("MetagameUI/PetShop"));
 }
 
+/// Whether the robot hasn't won as many event levels today as it wants to.
 bool HasEventLevelsToPlay(Robot& robot) {
   return robot.Memory<Ledger>().WinsToday().eventWins < Thrift::eventWinsADay;
+}
+
+/// Whether the collection event has a level to play or a reward to claim.
+bool HasReasonToVisitEvent(Robot& robot) {
+  const CollectionEventService& event = CollectionEventService::Instance();
+  return event.IsAllowedToPlay() && (HasEventLevelsToPlay(robot) || event.IsAbleToCollectReward());
+}
+
+/// Whether the robot wants to tap the button that starts the next main level.
+bool WantsMainLevel(Robot& robot) {
+  const Ledger& ledger = robot.Memory<Ledger>();
+  // When all levels are won, the button only shows a message. The robot reads it once.
+  if (Backend::UserService::Instance().ReachedEndOfLevelContent()) return !ledger.hasSeenEndOfContent;
+  const bool hasWonEnoughToday = ledger.WinsToday().mainWins >= Thrift::mainWinsADay;
+  return !hasWonEnoughToday && LivesService::Instance().Lives > 0;
 }
 
 /// Starts the next level that the robot plays today. Returns false if it has played enough, or can't play.
 bool PlayTodaysLevels(Robot& robot) {
   if (DailyChallengeService::Instance().IsAbleToPlay() && robot.Tap("MetagameUI/Challenge")) return true;
-  const CollectionEventService& event = CollectionEventService::Instance();
-  if (event.IsAllowedToPlay() && (HasEventLevelsToPlay(robot) || event.IsAbleToCollectReward()) &&
-      robot.Tap("CollectionEvent/Button"))
-    return true;
-  const Ledger& ledger = robot.Memory<Ledger>();
-  // When all levels are won, the button only shows a message. The robot reads it once.
-  if (Backend::UserService::Instance().ReachedEndOfLevelContent())
-    return !ledger.hasSeenEndOfContent && robot.Tap("MetagameUI/Play");
-  return ledger.WinsToday().mainWins < Thrift::mainWinsADay && LivesService::Instance().Lives > 0 &&
-         robot.Tap("MetagameUI/Play");
+  if (HasReasonToVisitEvent(robot) && robot.Tap("CollectionEvent/Button")) return true;
+  return WantsMainLevel(robot) && robot.Tap("MetagameUI/Play");
 }
 
 /// Pauses the game until tomorrow evening (UTC), when the pets are hungry and the next challenge has begun.

@@ -99,7 +99,7 @@ void DesperateBuy::Describe(Engine::Description<DesperateBuy>& d) {
 void DesperateBuy::Initialize() {
   ServiceLocator::GetInputService()->UnPauseUI();  // the level may have paused the buttons
   // Draws the player's gems now and after each change.
-  Backend::UserService::Instance().Gems.Get(this, Engine::Listen<&DesperateBuy::DrawGems>(this));
+  Backend::UserService::Instance().Gems.Subscribe(this, Engine::Listen<&DesperateBuy::DrawGems>(this));
   rewardsController->Setup(ChallengeOfLevel().Rewards, DailyChallengeFeatureUIState::Default);
   const auto cost = PurchaseFlow::GetItemPriceAndCurrency(Offer().CatalogItem);
   confirmButtonCurrencyCost->Set(QIV::UI::Grouped(cost.price));

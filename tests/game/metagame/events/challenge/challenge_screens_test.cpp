@@ -395,17 +395,21 @@ TEST(ChallengeOverview, ClosesIfAnotherDeviceHasReachedTheNextTheme) {
       << "the overview must wait until the island has introduced the new theme";
 }
 
+// A new challenge is introduced in two parts. A toaster announces it, even between two levels. The rest
+// follows when the player is back on the island, and stays due until then.
 TEST(ChallengeIntroduction, IsAnnouncedOnlyOnceBetweenLevels) {
   Game game;
   ASSERT_TRUE(game.Begin({}));
   ASSERT_TRUE(game.EnterLevel());
   Game::Configure({.id = "begun during the level"});
   ASSERT_TRUE(game.Challenges().IsIntroductionDue());
-  // Called on the way from one level to the next.
+
+  // The game calls ShowChallengeIntroduction on the way from one level to the next.
   ASSERT_TRUE(IEventScreens::Get().ShowChallengeIntroduction({}));
   ASSERT_TRUE(game.Tap("Toaster/Close"));
-  ASSERT_TRUE(game.Until([&] { return game.Challenges().IsIntroDialogDone(); }, 3));
-  EXPECT_FALSE(IEventScreens::Get().ShowChallengeIntroduction({}));
+  const auto isAnnounced = [&] { return game.Challenges().IsIntroDialogDone(); };
+  ASSERT_TRUE(game.Until(isAnnounced, 3));
+  EXPECT_FALSE(IEventScreens::Get().ShowChallengeIntroduction({})) << "no second toaster may come";
   EXPECT_TRUE(game.Challenges().IsIntroductionDue()) << "the island must still show the introduction";
 }
 
@@ -435,42 +439,45 @@ TEST(ChallengeEnd, SaysNowIfTheNextChallengeIsAlreadyRunning) {
   EXPECT_EQ(Game::TextOf("Countdown/Plate/Timer"), "Now!") << "the time until the next challenge";
 }
 
-TEST(ChallengePreGame, ShowsTheChallengesThemeOnlyForItsOwnLevels) {
+// The same screen opens before standard levels and before those of a challenge. Only the latter show pictures
+// of the challenge's theme. In return, they hide the lives, and the arrows of the lessons about boosts.
+TEST(ChallengePreGame, LooksDifferentOnlyBeforeLevelsOfTheChallenge) {
   Game game;
   ASSERT_TRUE(game.Begin({.levelIndex = 1}));  // the second of its two levels
   auto& panel = *game.Screens().GetCachedUIContainer<Gameplay::UI::PreGameUI>().Object().Child("Panel");
-  const auto look = [&] {
-    std::string seen;
+  const auto visiblePictures = [&] {
+    std::string paths;
     panel.Visit(/*inactiveToo=*/false, [&](const Engine::SceneObject& object) {
       if (auto* image = object.Get<Engine::Image>(); image && image->HasSprite())
-        seen += image->Sprite()->Path() + ' ';
+        paths += image->Sprite()->Path() + ' ';
       return true;
     });
-    return seen;
+    return paths;
   };
-  const auto arrowsOnBoosts = [&] {
-    std::vector<Gameplay::UI::PreGameBoostButton*> slots;
+  const auto countBoostsWithArrow = [&] {
+    std::vector<Gameplay::UI::PreGameBoostButton*> boosts;
     std::vector<Vexo::FTUE::UIArrowHolder*> holders;
-    panel.FindAllInSubtree(slots);
-    for (const auto* slot : slots) slot->Object().FindAllInSubtree(holders, /*inactiveToo=*/true);
+    panel.FindAllInSubtree(boosts);
+    for (const auto* boost : boosts) boost->Object().FindAllInSubtree(holders, /*inactiveToo=*/true);
     return std::ranges::count_if(holders, [](auto* holder) { return holder->ID() != FTUE::ArrowID::None; });
   };
-  ASSERT_TRUE(game.Tap("MetagameUI/Play"));
-  const std::string standard = look();
-  EXPECT_EQ(arrowsOnBoosts(), 3) << "each boost must have the arrow of its lesson";
+
+  ASSERT_TRUE(game.Tap("MetagameUI/Play"));  // a standard level
+  const std::string standardPictures = visiblePictures();
+  EXPECT_EQ(countBoostsWithArrow(), 3) << "each boost must have the arrow of its lesson";
   game.PressBack();
 
   ASSERT_TRUE(game.Tap("MetagameUI/Challenge"));
   ASSERT_TRUE(game.Tap("Overview/Continue"));
   EXPECT_EQ(panel.Find("Card/Ribbon/Label")->Get<Engine::Text>()->Value(), "Level 2 of 2");
-  EXPECT_EQ(arrowsOnBoosts(), 0) << "the arrows of a standard level's lesson must be hidden";
-  EXPECT_NE(look().find("bees/leader"), std::string::npos) << "the theme's picture must be shown";
+  EXPECT_EQ(countBoostsWithArrow(), 0);
+  EXPECT_NE(visiblePictures().find("bees/leader"), std::string::npos) << "the theme's picture must be shown";
   EXPECT_FALSE(panel.Find("Counters/Lives")->Active());
   game.PressBack();
   game.PressBack();
 
   ASSERT_TRUE(game.Tap("MetagameUI/Play"));
-  EXPECT_EQ(look(), standard);
+  EXPECT_EQ(visiblePictures(), standardPictures) << "nothing of the theme may be left";
 }
 
 TEST(ChallengeThemes, HaveAllTheirContentsAndTerms) {

@@ -491,6 +491,8 @@ TEST(CollectionEventScreens, RankTheInvitedGroupByItsItems) {
 }
 
 // To invite friends, a player must be connected to the social network. Until then, the button says "Connect".
+// The first login links the player's account, which closes all screens. Later logins leave the event's screen
+// open, so that its button must change at once.
 TEST(CollectionEventScreens, OfferToInviteFriendsAsSoonAsAPlayerHasConnectedAgain) {
   EventScreensGame game;
   game.LaunchWithEvent();
@@ -500,6 +502,7 @@ TEST(CollectionEventScreens, OfferToInviteFriendsAsSoonAsAPlayerHasConnectedAgai
   ASSERT_TRUE(game.Tap("MainUI/Invite"));
   ASSERT_TRUE(game.LogInToSocialNetwork());
   ASSERT_TRUE(game.ReturnsToIslandScreen());
+
   for (const bool fromRanking : {false, true}) {
     SCOPED_TRACE(fromRanking ? "connected from the ranking" : "connected from the main screen");
     game.User().LogoutFromFacebook();

@@ -155,10 +155,11 @@ TEST(CollectionEventTime, ATapClosesTheScreenOfAnEventWhenTheNextOneHasBegun) {
   EXPECT_TRUE(game.Until([] { return !Game::Find("MainUI"); }, 2)) << "top screen: " << Game::Top();
 }
 
+/// Where the player is when the game goes to the background.
 struct Place {
   const char* name;
-  std::function<void(Game&)> reach;           // from the event's main screen
-  std::function<void(Game&)> afterTheJump{};  // before the player looks for the way out
+  std::function<void(Game&)> goThereFromMainScreen;
+  std::function<void(Game&)> firstActionAfterReturn{};  // before the player looks for the way to the island
 };
 
 void EnterLevel(Game& game) { ASSERT_TRUE(game.EnterEventLevel()); }
@@ -191,28 +192,30 @@ const Place places[] = {
 };
 
 /// How long the game is in the background.
-struct Jump {
+struct TimeAway {
   const char* name;
   double seconds;
   bool reachesNextEvent;
 };
-const Jump jumps[] = {{"", untilTheEnd, false}, {"AndTheNextStarts", untilTheNextStart, true}};
+const TimeAway timesAway[] = {{"", untilTheEnd, false}, {"AndTheNextStarts", untilTheNextStart, true}};
 
 void PrintTo(const Place& place, std::ostream* out) { *out << place.name; }
-void PrintTo(const Jump& jump, std::ostream* out) { *out << (jump.reachesNextEvent ? "next event" : "end"); }
+void PrintTo(const TimeAway& time, std::ostream* out) {
+  *out << (time.reachesNextEvent ? "next event" : "end");
+}
 
-class CollectionEventEnds : public testing::TestWithParam<std::tuple<Place, Jump>> {};
+class CollectionEventEnds : public testing::TestWithParam<std::tuple<Place, TimeAway>> {};
 INSTANTIATE_TEST_SUITE_P(In, CollectionEventEnds,
-                         testing::Combine(testing::ValuesIn(places), testing::ValuesIn(jumps)),
+                         testing::Combine(testing::ValuesIn(places), testing::ValuesIn(timesAway)),
                          [](const auto& test) {
                            return std::string(std::get<Place>(test.param).name) +
-                                  std::get<Jump>(test.param).name;
+                                  std::get<TimeAway>(test.param).name;
                          });
 
 // The player has earned a reward, and is anywhere in the game (`place`) when it goes to the background.
-// Meanwhile the event ends, and in half of the cases the next one begins (`jump`).
-TEST_P(CollectionEventEnds, AndFromAnyScreenThePlayerReachesTheIslandAndGetsTheRewardOnce) {
-  const auto& [place, jump] = GetParam();
+// Meanwhile the event ends, and in half of the cases the next one begins (`timeAway`).
+TEST_P(CollectionEventEnds, ThePlayerStillReachesTheIslandAndGetsTheRewardOnce) {
+  const auto& [place, timeAway] = GetParam();
   Game game;
   game.LaunchWithEvent();
   ASSERT_TRUE(game.ArriveInEvent());
@@ -220,13 +223,15 @@ TEST_P(CollectionEventEnds, AndFromAnyScreenThePlayerReachesTheIslandAndGetsTheR
   game.Collect(Game::itemsForFirstReward);
   ASSERT_TRUE(game.OpenMain());
   ASSERT_TRUE(game.CounterFinishes());
-  ASSERT_NO_FATAL_FAILURE(place.reach(game));
-  App::SimulateBackground(jump.seconds);
-  if (place.afterTheJump) {
-    ASSERT_NO_FATAL_FAILURE(place.afterTheJump(game));
+  ASSERT_NO_FATAL_FAILURE(place.goThereFromMainScreen(game));
+
+  App::SimulateBackground(timeAway.seconds);
+  if (place.firstActionAfterReturn) {
+    ASSERT_NO_FATAL_FAILURE(place.firstActionAfterReturn(game));
   }
   game.Play(3);
   const bool isInLevel = Game::Top() == "GameplayUI";
+  // EnterLevel waits until the launcher takes shots, also if the level is already open.
   if (isInLevel && game.EnterLevel()) game.WinLevel();
 
   int rewardPopups = 0;
@@ -234,7 +239,7 @@ TEST_P(CollectionEventEnds, AndFromAnyScreenThePlayerReachesTheIslandAndGetsTheR
   EXPECT_EQ(rewardPopups, 1);
   EXPECT_EQ(game.User().Coins.Value(), coinsWithReward);
   EXPECT_EQ(game.CoinsOnBackend(), coinsWithReward);
-  EXPECT_EQ(game.Event().IsAllowedToPlay(), jump.reachesNextEvent);
+  EXPECT_EQ(game.Event().IsAllowedToPlay(), timeAway.reachesNextEvent);
   EXPECT_TRUE(game.CanTap("MetagameUI/Play"));
   EXPECT_EQ(game.Errors(), std::vector<std::string>{});
 }

@@ -21,8 +21,8 @@ class ThreatsTest : public testing::Test, public ChallengeScreensGame {
     threatenedPet = BuyPet();
     ASSERT_TRUE(EmptyQueue());
     ASSERT_TRUE(ReloadAndAwaitIsland());
-    SetOnline(false);  // or the backend's own calendar would come
-    Activate(/*activated=*/true);
+    SetOnline(false);  // or the backend's own calendar would replace the test's
+    LoadCalendarOfTest();
   }
   void TearDown() override { EXPECT_EQ(Errors(), std::vector<std::string>()); }
 
@@ -34,15 +34,17 @@ class ThreatsTest : public testing::Test, public ChallengeScreensGame {
   friend void PrintTo(Theme theme, std::ostream* out) {
     *out << (theme == gulls ? "gulls" : theme == moles ? "moles" : "none");
   }
-  static void Activate(bool activated) {
+  /// Replaces the backend's calendar of challenges. The test's challenge begins at once, if challenges are
+  /// on.
+  static void LoadCalendarOfTest(bool challengesAreOn = true) {
     Engine::Json config = Engine::Json::parse(R"({
       "availableFromLevel": 1, "tutorialTheme": "UFO", "tutorialLevels": [1001], "tutorialDurationInSeconds": 3600,
       "dailyChallenges": [{"id": "day", "startDateUtc": "2000-01-01T00:00:00Z", "endDateUtc": "2060-01-01T00:00:00Z",
                            "themes": ["Gulls", "Moles"]}],
       "themes": [{"theme": "Gulls", "rewardItemId": "DailyChallengeRewardGulls", "levels": [1006]},
                  {"theme": "Moles", "rewardItemId": "DailyChallengeRewardMoles", "levels": [1007]}]})");
-    config["activated"] = activated;
-    if (activated)  // a record first, or the tutorial challenge would begin
+    config["activated"] = challengesAreOn;
+    if (challengesAreOn)  // a record first, or the tutorial challenge would begin
       Challenges().DeserializeRemotePlayerData(R"({"Id": "earlier", "Completed": true})");
     Challenges().DeserializeRemoteConfig(config.dump());
   }
@@ -75,7 +77,7 @@ class ThreatsTest : public testing::Test, public ChallengeScreensGame {
     EXPECT_EQ(threat, "Siege");
     return moles;
   }
-  static constexpr int allThreats = 4;  // on an island with few upgrades
+  static constexpr int usualThreats = 4;  // on an island with less than six major upgrades
   static int ThreatsInSight() {
     std::vector<DailyChallengeThreatSpawner*> spawners;
     Threats().Object().FindAllInSubtree(spawners);
@@ -152,7 +154,7 @@ TEST_F(ThreatsTest, ComeWithTheirThemeAndLeaveWhenItIsCompletedOrLost) {
   ASSERT_TRUE(CloseToaster()) << "a toaster must introduce the next theme";
   ASSERT_TRUE(AwaitCamera(State::OnTarget));
   ASSERT_TRUE(AwaitCamera(State::Idle));
-  EXPECT_EQ(ThreatsInSight(), allThreats);
+  EXPECT_EQ(ThreatsInSight(), usualThreats);
   EXPECT_EQ(Challenges().PlayerData()->IntroductionDoneIndex, int(moles));
   EXPECT_EQ(PetsAwayFromTheirPlaces(), std::vector{ChosenPet()});
 
@@ -176,7 +178,7 @@ TEST_P(LastThreatTest, IsSeenLeavingOnceAndThenThePlayerReturnsToTheNewestIsland
   ASSERT_TRUE(Challenges().PlayerData()->Completed);
   ASSERT_TRUE(AwaitCamera(State::AnimatingIn));
   EXPECT_EQ(User().CurrentIsland, 0) << "the player must first see the threatened island";
-  EXPECT_EQ(ThreatsInSight(), allThreats);
+  EXPECT_EQ(ThreatsInSight(), usualThreats);
   EXPECT_EQ(PetsAwayFromTheirPlaces(), std::vector{threatenedPet});
   ASSERT_TRUE(AwaitCamera(State::AnimatingOut));
   EXPECT_EQ(ThreatsInSight(), 0);
@@ -191,28 +193,34 @@ TEST_P(LastThreatTest, IsSeenLeavingOnceAndThenThePlayerReturnsToTheNewestIsland
 }
 INSTANTIATE_TEST_SUITE_P(ActiveIsland, LastThreatTest, testing::Values(0, 1));
 
-TEST_F(ThreatsTest, HoldTheSamePetUntilTheChallengeEnds) {
+// Threats take one pet away from its place. The challenge has chosen it (`pet`).
+TEST_F(ThreatsTest, HoldTheChosenPetUntilTheChallengeEnds) {
+  // The gulls can't hold a pet that isn't on this island, so they hold another one.
   constexpr PetId petOfAnotherIsland{170};
-  ImportProgress({.lastIntroducedTheme = gulls, .pet = petOfAnotherIsland});
-  ASSERT_EQ(PetsAwayFromTheirPlaces(), std::vector{Island().Pets().front()->PetId()})
-      << "another pet must be held if the chosen one isn't on this island";
-  ImportProgress({.theme = moles, .lastIntroducedTheme = moles});
+  ImportProgress({.theme = gulls, .lastIntroducedTheme = gulls, .pet = petOfAnotherIsland});
+  ASSERT_EQ(PetsAwayFromTheirPlaces(), std::vector{Island().Pets().front()->PetId()});
+
+  // The moles hold the pet that was chosen for them.
+  ImportProgress({.theme = moles, .lastIntroducedTheme = moles, .pet = threatenedPet});
   // Whenever the player comes back from a level, the pets' holders come from their pool in another order.
   for (int level = 0; level < 3; ++level) {
-    Island().Deactivate();
+    Island().Deactivate();  // as during a level
     Step();
     Island().Activate();
     Play(0.1);
     EXPECT_EQ(PetsAwayFromTheirPlaces(), std::vector{threatenedPet});
-    EXPECT_EQ(ThreatsInSight(), allThreats) << "the threats must be back at once, without arriving again";
+    EXPECT_EQ(ThreatsInSight(), usualThreats) << "the threats must be back at once, without arriving again";
   }
-  ImportProgress({.theme = moles, .lastIntroducedTheme = moles, .failed = true});
+
+  // A lost level ends the challenge.
+  ImportProgress({.theme = moles, .lastIntroducedTheme = moles, .failed = true, .pet = threatenedPet});
   EXPECT_EQ(ThreatOnIsland(), noTheme);
   EXPECT_EQ(PetsAwayFromTheirPlaces(), std::vector<PetId>());
 }
 
+// Two pets live on the island.
 TEST_F(ThreatsTest, TheThreatenedPetIsNotFed) {
-  ImportProgress({.lastIntroducedTheme = gulls});
+  ImportProgress({.lastIntroducedTheme = gulls, .pet = threatenedPet});  // the gulls hold this pet now
   for (int feeding = 0; feeding < 10; ++feeding) {  // each time, the game picks a pet at random
     Island().FeedPets();
     ASSERT_TRUE(Island().PetFeedingSpawnPoint());
@@ -231,8 +239,8 @@ TEST_F(ThreatsTest, IfNoOtherPetLivesHereTheFeedButtonLeadsToAnEarlierIsland) {
   MarkBuilt(/*majors=*/1, /*minors=*/0);
   const PetId alone = BuyPet();
   ASSERT_TRUE(ReloadAndAwaitIsland());
-  Activate(/*activated=*/true);  // again, as the backend's own calendar has replaced it
-  ImportProgress({.theme = moles, .lastIntroducedTheme = moles, .island = 1, .pet = alone});  // threatens it
+  LoadCalendarOfTest();  // again, as the game was online, and has loaded the backend's own one
+  ImportProgress({.theme = moles, .lastIntroducedTheme = moles, .island = 1, .pet = alone});
   ASSERT_TRUE(IslandTakesTapsAgain());
   ASSERT_EQ(Island().Pets().size(), 1u);
   ASSERT_EQ(Threats().ThreatenedPet(), alone);
@@ -253,18 +261,18 @@ TEST_F(ThreatsTest, GullsHideWhileSomethingIsBuiltAndMolesStay) {
   EXPECT_EQ(ThreatsInSight(), 0);
   Threats().SetThreatVisibility(true);
   Play(5);
-  EXPECT_EQ(ThreatsInSight(), allThreats);
+  EXPECT_EQ(ThreatsInSight(), usualThreats);
 
   ImportProgress({.theme = moles, .lastIntroducedTheme = moles});
   Threats().SetThreatVisibility(false);
   Play(5);
-  EXPECT_EQ(ThreatsInSight(), allThreats);
+  EXPECT_EQ(ThreatsInSight(), usualThreats);
 }
 
 TEST_F(ThreatsTest, OneMoreComesOnceTheSixthMajorUpgradeIsBuilt) {
   MarkBuilt(/*majors=*/6, /*minors=*/0);
   ImportProgress({.theme = moles, .lastIntroducedTheme = moles});
-  EXPECT_EQ(ThreatsInSight(), allThreats + 1);
+  EXPECT_EQ(ThreatsInSight(), usualThreats + 1);
 }
 
 /// An island that names no spawn points for any theme, but has a spot of its own.
@@ -316,7 +324,7 @@ Island
 TEST_F(ThreatsTest, ReleaseTheCameraIfTheChallengeEndsWhileTheyAreShown) {
   Threats().TriggerContent();
   ASSERT_TRUE(AwaitCamera(State::OnTarget));
-  Activate(/*activated=*/false);
+  LoadCalendarOfTest(/*challengesAreOn=*/false);
   ASSERT_TRUE(AwaitCamera(State::Idle));
   Screens().CloseAllPopups();
   EXPECT_TRUE(IslandTakesTapsAgain());
@@ -356,19 +364,17 @@ TEST_F(ThreatsTest, DoNotArriveWhileTheCameraIsElsewhere) {
   Cameras().CancelFlight();
   Threats().TriggerContent();  // now the camera is free to fly to the threats
   ASSERT_TRUE(AwaitCamera(State::Idle));
-  EXPECT_EQ(ThreatsInSight(), allThreats);
+  EXPECT_EQ(ThreatsInSight(), usualThreats);
 }
 
+// The player has beaten the gulls. Before the moles arrive, this device must still show how the gulls leave.
+// Meanwhile, another device has already introduced the moles.
 TEST_F(ThreatsTest, ArriveWithoutAnIntroductionIfAnotherDeviceHasAlreadyShownIt) {
-  // On this device, the player has beaten the gulls, so that the moles are next. But first the player must
-  // see the gulls leave: until then, the old challenge is the one with the gulls.
   ImportProgress({.theme = gulls, .lastIntroducedTheme = gulls});
   const auto challengeWithGulls = Challenges().DailyChallenge();
-  ImportProgress({.theme = moles, .lastIntroducedTheme = gulls});
-  Challenges().SetOldDailyChallenge(challengeWithGulls);
-
-  // Meanwhile, another device has shown the introduction of the moles.
-  ImportProgress({.theme = moles, .lastIntroducedTheme = moles});
+  ImportProgress({.theme = moles, .lastIntroducedTheme = gulls});  // the gulls are beaten
+  Challenges().SetOldDailyChallenge(challengeWithGulls);           // but have not left yet
+  ImportProgress({.theme = moles, .lastIntroducedTheme = moles, .pet = threatenedPet});  // the other device
 
   Threats().TriggerContent();  // shows how the gulls leave
   ASSERT_TRUE(AwaitCamera(State::OnTarget));
@@ -376,8 +382,8 @@ TEST_F(ThreatsTest, ArriveWithoutAnIntroductionIfAnotherDeviceHasAlreadyShownIt)
   ASSERT_TRUE(CloseToaster()) << "a toaster must say that the theme is completed";
   Play(3);
   EXPECT_EQ(ThreatOnIsland(), moles);
-  EXPECT_EQ(ThreatsInSight(), allThreats) << "the moles must not wait for an introduction";
-  EXPECT_EQ(PetsAwayFromTheirPlaces(), std::vector{threatenedPet});
+  EXPECT_EQ(ThreatsInSight(), usualThreats) << "the moles must not wait for an introduction";
+  EXPECT_EQ(PetsAwayFromTheirPlaces(), std::vector{threatenedPet}) << "the moles must hold their pet";
 }
 
 TEST_F(ThreatsTest, OfAnotherIslandAreIntroducedWithoutACameraFlight) {
