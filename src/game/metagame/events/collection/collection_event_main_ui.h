@@ -15,8 +15,8 @@ class CollectionEventMainUI : public QIV::UI::UIContainer, public IReskinnable {
   using RewardVO = CollectionEventRewardEntry::Record;
   static void Describe(Engine::Description<CollectionEventMainUI>& d);
 
-  /// Call this instead of Show. If the player hasn't seen the event's introduction ("Ftue") yet, opens this
-  /// welcome popup first. Returns false and opens nothing if the event can't be played.
+  /// Call this instead of Show. If the player hasn't seen the event's introduction (the "Ftue") yet, first
+  /// opens that: the welcome popup. Returns false and opens nothing if the event can't be played.
   bool ShowMainScreenIfFtueIsFinished(IGameService& game);
   void Reskin(CollectionEventThemeId themeId) override;
 
