@@ -74,8 +74,8 @@ void IslandLife::UpdateMajorsInSky(const Progress& progress) {
 void IslandLife::ColourSky() {
   if (evening.size() != 3) return;
   const auto majorCount = static_cast<float>(majors->Children().size());
-  const float builtMajors =
-      majorsInSky;  // rises gradually, for example from 2 to 3, while one is being built
+  // Rises gradually, for example from 2 to 3, while the player sees one being built.
+  const float builtMajors = majorsInSky;
   const float warmth = majorCount > 0 ? builtMajors / majorCount : 1;  // 1 when all is built
   const float dawnFraction = dawn.size() == 3 ? std::clamp(builtMajors - (majorCount - 1), 0.f, 1.f) : 0;
   sky->top = ColourOfBand(0, warmth, dawnFraction);
