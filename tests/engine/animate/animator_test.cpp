@@ -150,7 +150,8 @@ TEST_P(PopupAtAnyFrameRate, ShakesOnceAfterATriggerThatIsSetTwice) {
   EXPECT_EQ(machine->State().name, "Showing");
 }
 
-// Activating the object opens the dialog, and clearing the parameter Open closes it.
+// Activating the object opens the dialog: AnimatedDialog sets the machine's parameter Open. Clearing Open
+// closes the dialog.
 TEST_P(PopupAtAnyFrameRate, StartsInvisibleAgainAfterItHasClosed) {
   OpenAndClearLog();
   dialog->afterAnimation = AnimatedDialog::DeactivateObject;
@@ -158,7 +159,7 @@ TEST_P(PopupAtAnyFrameRate, StartsInvisibleAgainAfterItHasClosed) {
   EXPECT_FALSE(machine->Get<bool>("Open"));
   PlayUntilTheAnimationEnds();
   EXPECT_EQ(TakeLog(), "closed");
-  EXPECT_FALSE(object->Active());
+  EXPECT_FALSE(object->Active()) << "afterAnimation must deactivate the object";
   EXPECT_EQ(machine->State().name, "Hidden");
 
   dialog->afterAnimation = AnimatedDialog::Nothing;  // so that it stays active once it has opened
@@ -337,6 +338,7 @@ const char* const threeLoggingStates = R"(+Machine
 )";
 
 // The trigger Go leads from the state A to B, and from C to A. B ends by itself, and C follows.
+// C has the tag "last".
 TEST_F(Animators, StateBehavioursAreToldWhenTheirStateBeginsAndEnds) {
   constexpr double frame = 1 / 60., clipLength = 0.5;  // seconds; B and C have clips of the same length
   auto& m = Machine(threeLoggingStates);
@@ -351,6 +353,7 @@ TEST_F(Animators, StateBehavioursAreToldWhenTheirStateBeginsAndEnds) {
   EXPECT_EQ(TakeLog(), "B past its end, B left, C entered, C past its end")
       << "a state must report its end even if one frame jumps past it";
   EXPECT_EQ(m.State().tag, "last");
+  // C has begun when the clip of B ended.
   const double secondsSinceBBegan = frame + 2, secondsInC = secondsSinceBBegan - clipLength;
   EXPECT_NEAR(m.State().normalisedTime, secondsInC / clipLength, 1e-4);
 

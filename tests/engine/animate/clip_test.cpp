@@ -47,6 +47,8 @@ ENGINE_REGISTER(MovedFigure, OpensAndCloses);
 
 using AnimationClips = AnimationStage;
 
+// The clip takes a second. Most values are checked in its middle. MovedFigure keeps the value _FadeLine of
+// its material in `fade`.
 TEST_F(AnimationClips, AnimateEveryKindOfValue) {
   Assets::AddText({{"m.tree", R"(+Machine
   state All clip=All
@@ -78,7 +80,7 @@ TEST_F(AnimationClips, AnimateEveryKindOfValue) {
   EXPECT_EQ(body.picture, "red");
   EXPECT_EQ(body.sheet, 0);
   EXPECT_TRUE(body.lit);
-  EXPECT_EQ(body.fade, Vec4(0.5f, 1, 0, 0));
+  EXPECT_EQ(body.fade, Vec4(0.5f, 1, 0, 0)) << "_FadeLine must be between 0,1 and 1,1";
   EXPECT_EQ(body.changes, changes + 1) << "changing all fields must cause only one notification";
   const Transform& place = o.Child("Body")->GetTransform();
   EXPECT_EQ(place.LocalPosition(), Vec3(2, 3, 9)) << "a 2D position must not change the depth";
@@ -238,7 +240,8 @@ TEST_F(AnimationClips, WrongMachinesAreRefusedWithTheirLine) {
 }
 
 // MovedFigure has the fields place and colour and the operations Buzz() and Land(int). OpensAndCloses sets
-// the parameter Open, and waits for a clip to call its operation Ended().
+// the parameter Open, and waits for a clip to call its operation Ended(). "+Machine keep" allows states that
+// leave some of the animated values as they are.
 TEST_F(AnimationClips, CheckAnimationReportsAllMistakesBetweenAMachineAndItsObjects) {
   Assets::AddText({{"m.tree", R"(+Machine keep
   bool Open
@@ -268,6 +271,7 @@ TEST_F(AnimationClips, CheckAnimationReportsAllMistakesBetweenAMachineAndItsObje
     CheckAnimation(*root, [&](const std::string& mistake) { mistakes.push_back(mistake); });
     return mistakes;
   };
+  // Each mistake begins with its line in m.tree. Wrong values come first, then wrong events.
   EXPECT_THAT(
       check("Box\n  Bee +OpensAndCloses +Animator machine=m\n    Body +MovedFigure\n"),
       testing::ElementsAre(

@@ -44,6 +44,8 @@ struct Purse {
   std::vector<Purse> next;
 };
 
+// Purse::Describe decides how enumerations are written: `coin` as a number, `favourite` and `all` as names.
+// It also gives the field hopperSize the key "h".
 TEST(Json, KeepsRecordsExactAndInOrder) {
   Purse purse;
   purse.id = 9007199254740993;       // 2^53 + 1: no double is exact here

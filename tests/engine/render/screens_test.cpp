@@ -80,7 +80,8 @@ TEST_F(Screens, ModelsHaveSmoothEdges) {
   const Bitmap seen = Graphics::ReadScreen();
   const auto mixed = std::ranges::count_if(seen.pixels, [](Rgba p) { return p.r > 40 && p.r < 215; });
   EXPECT_GT(mixed, 100) << "the edges, which cross 350 pixels, must be smooth";
-  EXPECT_EQ(seen.At(54, 96), red);
+  EXPECT_EQ(seen.At(108 / 2, 192 / 2), red)
+      << "the column's middle, in the middle of the picture, must be red";
 }
 
 TEST_F(Screens, AScreenThatHidesTheWorldSkipsItsModels) {
@@ -140,7 +141,7 @@ struct ModelReports : Tracked {
 // game's content, so debug builds log a warning.
 TEST_F(Screens, AModelInFrontOfAScreenIsReportedOnce) {
   const ModelReports reports;
-  AddRedColumn(*game.Child("RedModel"));
+  AddRedColumn(*game.Child("RedModel"));  // the object stands in front of the green screen
   world.Step(), world.Step(), world.Step();
   EXPECT_EQ(reports.count, 1) << "the warning must come once, not in every frame";
 }

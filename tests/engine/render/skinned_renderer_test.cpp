@@ -27,7 +27,7 @@ class Skinning : public testing::Test {
     writer.Add("arm", "", AssetKind::Mesh, mesh);
     Assets::Add("models", BundleFile::Open(writer.Pack()));
   }
-  /// Returns where the hand is now. It belongs to the bone of the elbow.
+  /// Returns where the hand is now, in the arm's own space. It belongs to the bone of the elbow.
   static Vec3 HandPosition(SceneObject& arm, const char* pathOfElbow = "Elbow") {
     return arm.Get<SkinnedRenderer>()->MovedByBone(*arm.Find(pathOfElbow), /*atRest=*/{3, 0, 0});
   }
@@ -47,8 +47,9 @@ TEST_F(Skinning, BonesBendAlikeAsNestedObjectsAndAsOffsetsFromTheRestPose) {
       "  Shoulder turn=0,0,90\n"
       "  Elbow turn=0,0,90 scale=2\n");
 
-  // The shoulder turns the upper arm up, and the elbow turns the lower arm back and doubles its length.
-  const Vec3 bentHand(-1, 1, 0);
+  // In the arm's own space, the shoulder stays at 1,0. It turns the upper arm up, so the elbow is at 1,1. The
+  // elbow turns the lower arm back to the left, and doubles its length of 1.
+  const Vec3 bentHand(1 - 2 * 1, 1, 0);
   EXPECT_LT(glm::distance(HandPosition(nested, /*pathOfElbow=*/"Shoulder/Elbow"), bentHand), 1e-4f);
   EXPECT_LT(glm::distance(HandPosition(offsets), bentHand), 1e-4f);
 

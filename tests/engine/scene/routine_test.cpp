@@ -205,6 +205,8 @@ TEST_F(RoutinesTest, EndWithTheObjectWhoseFunctionTheyRun) {
   EXPECT_EQ(TakeLog(), "object gone") << "only the static function must go on";
 }
 
+// EndsItsHost() destroys the host, and then waits for the next frame. It has a local variable that logs when
+// it is freed, which shows that the routine has ended.
 TEST_F(RoutinesTest, EndWithTheHostThatStartedThem) {
   host->Start(host->EndsItsHost());
   host->Start(host->RunsForever());

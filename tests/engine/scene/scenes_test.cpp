@@ -127,7 +127,8 @@ TEST_F(Scenes, LoadedInTheBackgroundWaitForAddWhenLoaded) {
   UnloadScene("OnlyHamlet");
   Frame(), Frame();
   EXPECT_TRUE(never.Failed());
-  EXPECT_EQ(TakeLog(), "Romeo destroyed, Juliet destroyed");
+  EXPECT_EQ(TakeLog(), "Romeo destroyed, Juliet destroyed")
+      << "only RomeoAndJuliet, unloaded before, may log anything: Hamlet was never created";
 }
 
 TEST_F(Scenes, LoadForOnlyAFewMillisecondsOfEachFrame) {
@@ -154,8 +155,10 @@ TEST_F(Scenes, LoadForOnlyAFewMillisecondsOfEachFrame) {
     EXPECT_GE(load.Progress(), progress);
     progress = load.Progress();
   }
-  EXPECT_GE(frames, 8) << "60 ms of loading must be spread over frames, which load for 4 ms each";
-  EXPECT_LE(frames, 25);  // about 10 on an idle machine, as each frame has time for two templates
+  // A frame begins no further template after 4 ms, so it loads two of 3 ms each. That makes 20 / 2 = 10
+  // frames, or some more on a busy machine.
+  EXPECT_GE(frames, 8) << "loading must be spread over frames";
+  EXPECT_LE(frames, 25) << "a frame must use its time for loading";
   load.AddWhenLoaded();
   Frame();
   EXPECT_TRUE(load.Done());

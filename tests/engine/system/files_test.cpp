@@ -320,13 +320,14 @@ TEST(Files, AreReadAsTheLastChangeLeftThemWhileTheDiskIsBusy) {
 
 TEST(Files, AreReadWholeAndDeleted) {
   const std::string path = Files::DataFolder() + "/some";
-  EXPECT_FALSE(Files::Exists(path) || Files::Read(path) || Files::Delete(path));
+  EXPECT_FALSE(Files::Exists(path) || Files::Read(path) || Files::Delete(path)) << "there is no file yet";
   for (const std::string& bytes : {std::string(), std::string(3, '\0'), std::string(1 << 20, 'x')}) {
     ASSERT_TRUE(Files::Write(path, bytes));
     EXPECT_EQ(Files::Read(path), bytes);
   }
   EXPECT_TRUE(Files::Exists(path) && Files::Delete(path) && !Files::Exists(path));
-  EXPECT_FALSE(Files::Exists(Files::DataFolder()) || Files::Read(Files::DataFolder()));
+  EXPECT_FALSE(Files::Exists(Files::DataFolder()) || Files::Read(Files::DataFolder()))
+      << "a folder must not count as a file";
 }
 
 // Has a home folder of its own, so that tests can open real profiles.
@@ -443,6 +444,7 @@ TEST_F(Profile, CanBeOpenInOneGameAtATime) {
   EXPECT_FALSE(Files::HasFailedToSave());
 }
 
+// Each RunningGame stands for a process of its own, so two games run here at a time.
 TEST_F(Profile, SharesAFolderWithOtherProfiles) {
   const std::string sharedFolderOfTests = Files::SharedFolder();
   const RunningGame first;

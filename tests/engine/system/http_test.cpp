@@ -165,6 +165,8 @@ TEST(Http, AnEndlessAnswerFailsBeforeItFillsTheMemory) {
   }
 }
 
+// Three requests must stay without an answer: one whose caller is destroyed, one that is cancelled after its
+// reply has arrived, and one that is cancelled before.
 TEST(Http, NoAnswerComesAfterCancelOrForADestroyedCaller) {
   std::atomic<int> closedConnections = 0;
   LocalServer silent([&](int client) {
@@ -184,7 +186,8 @@ TEST(Http, NoAnswerComesAfterCancelOrForADestroyedCaller) {
   cancelledEarly.Cancel();
   RunUntil([&] { return withoutCaller.Done() && closedConnections == 1; });
   RunFor(0.05);
-  EXPECT_TRUE(caller.replies.empty() && !cancelledLate.Done() && !cancelledEarly.Done());
+  EXPECT_TRUE(caller.replies.empty() && !cancelledLate.Done() && !cancelledEarly.Done())
+      << "a cancelled request was answered";
   EXPECT_EQ(closedConnections, 1) << "Cancel must close the connection";
 }
 

@@ -184,13 +184,14 @@ TEST_F(Texts, SwitchingTheLanguageChangesTermsAndLabels) {
       "Key,English,German\r\nMisc/Cancel,Cancel,Abbrechen\r\n\"Rate Us/Text\",\"a, "
       "\"\"b\"\"\nc\",\r\nMisc/Ok,Ok,Gut");
   EXPECT_TRUE(Terms::SetLanguage("English", "en", /*remember=*/false));
-  EXPECT_EQ(Terms::Get("Rate Us/Text"), "a, \"b\"\nc");
+  EXPECT_EQ(Terms::Get("Rate Us/Text"), "a, \"b\"\nc")
+      << "a quoted term may have commas, quotes and line breaks";
   EXPECT_EQ(Terms::Get("Misc/None"), "");
   SceneObject& page = Put("Page at=fill +Canvas\n  Label size=900,100 +Text key=Misc/Cancel size=40");
   const Text& label = *page.Find("Label")->Get<Text>();
   // Each letter is 20 wide, and the middle of the canvas is at 540.
   EXPECT_EQ(DrawAndGetEnds(page), Vec2(480, 600)) << "the 6 letters of Cancel";
-  EXPECT_FALSE(Terms::HasStoredChoice());
+  EXPECT_FALSE(Terms::HasStoredChoice()) << "English was set with remember=false";
   EXPECT_TRUE(Terms::SetLanguage("German", "de"));
   EXPECT_TRUE(Terms::HasStoredChoice());
   EXPECT_EQ(DrawAndGetEnds(page), Vec2(450, 630)) << "the 9 letters of Abbrechen";
@@ -201,7 +202,7 @@ TEST_F(Texts, SwitchingTheLanguageChangesTermsAndLabels) {
   Terms::Import("Key;German;French\nMisc/Cancel;Nein, zurück;Annuler");
   EXPECT_EQ(label.Value(), "Nein, zurück")
       << "Import must read files with semicolons, as German spreadsheets write them";
-  EXPECT_EQ(Terms::Get("Misc/Ok"), "Gut");
+  EXPECT_EQ(Terms::Get("Misc/Ok"), "Gut") << "Import must keep the terms that the new file lacks";
 }
 
 }  // namespace

@@ -94,6 +94,8 @@ TEST(Rect, ACanvasStaysInFrontOfItsCameraWhereverThatLooks) {
   }
 }
 
+// Anchors mark a part of the parent, as fractions of its size. Offsets are the distances of the rect's
+// corners from that part. The pivot is the point of the rect that AnchoredPosition places.
 TEST(Rect, ChangesByCodeMoveARectAndItsChildrenAtOnce) {
   SceneObject& page = Put(R"(Page at=fill +Canvas
   Bar at=bottom size=fill,160
@@ -150,7 +152,8 @@ TEST(Rect, CopiesKeepTheLayoutOfTheirOriginal) {
 )"});
   Rect& headline = *Rect::Of(*original->Find("Headline"));
   EXPECT_EQ(headline.Size(), Vec2(680, 80)) << "Size() must also work in a template";
-  EXPECT_EQ(headline.Object().Layer(), Layers::Number("UI"));
+  EXPECT_EQ(headline.Object().Layer(), Layers::Number("UI"))
+      << "in a template, too, a rect must be on the layer UI";
   headline.SetAnchors({0, 0}, {0, 0});  // the middle of its upper edge is now 60 below the lower left corner
 
   SceneObject& shop = Instantiate(*original);
