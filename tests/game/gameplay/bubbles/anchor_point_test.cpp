@@ -118,7 +118,8 @@ Debug::FieldSet OccupiedFields(const Rack& rack) {
 }
 
 // Blows up random areas in 60 levels with anchors (A) and big bubbles (B to E). After each blast, a flood
-// fill from the top row and the anchors (Debug::HeldFields) finds the bubbles that must stay.
+// fill from the top row and the anchors (Debug::HeldFields) finds the bubbles that must stay. The rack must
+// also know the right size of each group of matching bubbles.
 TEST(AnchorPoint, OnlyBubblesThatNothingHoldsFallEvenAmongBigBubbles) {
   const std::string drawing = R"(
     ? ? ? ? ? ? ? ? ? ? ?

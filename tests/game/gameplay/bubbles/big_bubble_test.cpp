@@ -118,6 +118,7 @@ const std::pair<const std::string, std::string> coverWithoutContent{
       graphicsPerColor Random=. Red=. Blue=. Green=. Yellow=.
 )"};
 
+// The big green bubble is drawn as C, with a "+" in each other field that it covers.
 TEST(BigBubble, CountsAsOneBubbleInAMatchHoweverManyFieldsItCovers) {
   PlayedLevel level("def C CoverBubbleR2Color3", R"(
     1 1 2 2 4 4 4 2 1 1 2
@@ -140,7 +141,7 @@ TEST(BigBubble, CountsAsOneBubbleInAMatchHoweverManyFieldsItCovers) {
     . . . 3 + C + . . .
     . . . . . + + . . . .
     . . . . 1 . . . . .)"));
-  level.ShootColourTo(3, {7, 3});
+  level.ShootColourTo(3, {7, 3});  // all three pop, and the red bubble (1) that hung on the big one drops
   EXPECT_EQ(level.DrawRack(), Rows(R"(
     1 1 2 2 4 4 4 2 1 1 2
     . . . . 1 1 . . . 3)"));

@@ -17,8 +17,8 @@ std::string WithoutWalls(std::string drawing) {
 }
 
 // In each rack, two bosses hang one above the other. When the level begins, each builds a wall (W), which
-// stands `r` rows above him. One shot of his colour defeats the lower boss. The cases differ in his kind: the
-// big bosses B and C cover the fields with a "+".
+// stands `r` rows above him. The level is won when both are defeated ("boss 2"). One shot of his colour
+// defeats the lower boss. The cases differ in his kind: the big bosses B and C cover the fields with a "+".
 TEST(Boss, WhenHeIsDefeatedHisWallAndAllThatHangsOnItGo) {
   const std::string kinds = R"(level 1 boss 2
 def W BouncyBarrierBubble

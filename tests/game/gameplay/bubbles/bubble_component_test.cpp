@@ -73,6 +73,7 @@ TEST(BubbleComponent, TakesItsSettingsFromTheLevelOrElseFromItsTemplate) {
 }
 
 // Two wheels have a component that holds each turn for some frames, and then writes its column into `order`.
+// They hang in the same row: W in column 2, and V in column 7.
 TEST(BubbleComponent, ActsOnceATurnFromTheLastFieldToTheFirst) {
   PlayedLevel level("def V Wheel Waiter frames=5\ndef W Wheel", rackWithTwoWheels, wheelsWithWaiter);
   BubbleComponentWaiter::order.clear();

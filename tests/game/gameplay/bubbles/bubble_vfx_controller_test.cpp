@@ -50,7 +50,7 @@ TEST(BubbleVFXController, PlaysABubblesEffectsFromTheLauncherToItsImpact) {
     EXPECT_TRUE(graphics.Active());
     EXPECT_EQ(playingEffects(), (Effects{ClusterBombFadeIn, ClusterBombIdle}));
 
-    bubble.OnLaunched().CallListeners({0, 1}, 3);
+    bubble.OnLaunched().CallListeners(/*direction=*/{0, 1}, /*power=*/3);
     EXPECT_EQ(playingEffects(), Effects{ClusterBombTrail});
     if (hitsRack) bubble.OnBubbleWasPlacedInRackAfterCollision().CallListeners();
     bubble.Despawn();

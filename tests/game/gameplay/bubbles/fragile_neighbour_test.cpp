@@ -184,12 +184,13 @@ TEST(FragileNeighbour, TheTurnWaitsForTheAnimationOfTheLastHit) {
       "def W WoodBubbleLevel1", "1 1 2 2 3 3 4 4 1 1 2\n. . . . W . . . . 2\n. . . . . . . . . . 2",
       {{"gameplay/bubbles/WoodBubbleLevel1.tree",
         "Wood from=gameplay/Bubble\n  +Bubble\n  +BubbleComponentFragileNeighbour maxHealth=1\n"}});
-  double waited = 0;  // seconds since the bubble broke
+  // Seconds from the end of the bubble to the end of the turn, when CurrentTurn() becomes 1
+  double waited = 0;
   level.EachFrame = [&] {
     if (!level.Field(4, 1).CurrentBubble() && level.Service().CurrentTurn() == 0) waited += level.frame;
   };
   level.ShootColourTo(1, {5, 1});
-  constexpr double animationLength = 1, breaksAfter = 0.3;  // seconds after the hit
+  constexpr double animationLength = 1, breaksAfter = 0.3;  // seconds after the hit, by default
   EXPECT_NEAR(waited, animationLength - breaksAfter, 0.1);
 }
 

@@ -67,7 +67,7 @@ TEST(GrumpyGhost, MakesPlainNeighboursSeeThroughWhileItIsSolid) {
 }
 
 // In the drawn rows, a "*" stands behind each see-through bubble. The ghost (G) is solid for two shots,
-// see-through for two, and so on. Usually, its neighbours are the opposite.
+// see-through for two, and so on. Whenever it changes, its neighbours become the opposite.
 TEST(GrumpyGhost, AShotThatSettlesBesideItBecomesSeeThroughEvenIfTheGhostIsToo) {
   const std::string top = "2 2 4 4 X X 4 4 2 2 1\n", end = "\n3 . . . . . . . . . .";
   PlayedLevel level("def X BlockerBubble\ndef G GhostColor2", top + " 4 . 1 1 G . . . . ." + end);

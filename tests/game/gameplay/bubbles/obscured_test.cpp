@@ -80,23 +80,23 @@ TEST(Oil, ClearsFirstOnMatchedBubblesThenBesideThemAndThenTheMatchPops) {
   IBubble* plain = level.Field(4, 0).CurrentBubble();
   int frame = 0;
   // The frame in which each of these happens first
-  int matchedClears = 0, besideClears = 0, besideIsClear = 0, pops = 0;
+  int matchedBeginsToClear = 0, besideBeginsToClear = 0, besideIsClear = 0, pops = 0;
   level.EachFrame = [&] {
     ++frame;
     auto noteFirstFrame = [frame](int& first, bool happens) {
       if (happens && !first) first = frame;
     };
-    noteFirstFrame(matchedClears, matched->CurrentState() == States::Revealing);
-    noteFirstFrame(besideClears, beside->CurrentState() == States::Revealing);
+    noteFirstFrame(matchedBeginsToClear, matched->CurrentState() == States::Revealing);
+    noteFirstFrame(besideBeginsToClear, beside->CurrentState() == States::Revealing);
     noteFirstFrame(besideIsClear, beside->CurrentState() == States::Revealed);
     noteFirstFrame(pops, plain->CurrentState() == BubbleState::Destroyed);
   };
   level.ShootColourTo(1, {3, 1});
   // DrawRack draws the bubble C in the same way with and without its oil.
   EXPECT_EQ(level.DrawRack(), Rows("2 2 4 4 . . . C 2 2 1\n. . . . . . . . 1 .\n. . . . . . . . 4 . ."));
-  EXPECT_GT(matchedClears, 0);
-  EXPECT_GT(besideClears, matchedClears);
-  EXPECT_NEAR(besideIsClear - besideClears, 18, 1) << "clearing must take 0.3 seconds";
+  EXPECT_GT(matchedBeginsToClear, 0);
+  EXPECT_GT(besideBeginsToClear, matchedBeginsToClear);
+  EXPECT_NEAR(besideIsClear - besideBeginsToClear, 18, 1) << "clearing must take 0.3 seconds";
   EXPECT_GE(pops, besideIsClear);
 }
 
@@ -150,7 +150,7 @@ TEST(Oil, IsClearAsSoonAsItsAnimationCallsOnAnimationFinished) {
   EXPECT_EQ(firstOil.CurrentState(), States::Revealed);
 }
 
-// A shot that settles beside oil (A) clears it.
+// A shot that settles beside oil (A) clears it. The oil is first WaitingForReveal, and Revealed at the end.
 TEST(Oil, CanClearInTheNextLevelAfterALevelIsLeftWhileItClears) {
   const char* definition = "def A OilBubbleColor1";
   const char* rack = R"(
@@ -162,7 +162,7 @@ TEST(Oil, CanClearInTheNextLevelAfterALevelIsLeftWhileItClears) {
   level.EachFrame = [&] {
     if (hasLeftLevel || OilAt(level, 5, 0).CurrentState() != States::WaitingForReveal) return;
     hasLeftLevel = true;
-    level.Service().Clear();
+    level.Service().Clear();  // leaves the level
     level.Start(definition, rack);
   };
   level.ShootColourTo(2, {4, 1});

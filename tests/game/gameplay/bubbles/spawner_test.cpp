@@ -53,7 +53,8 @@ TEST(Spawner, SpawnsThreeBubblesEveryThirdTurn) {
   }
 }
 
-// In the drawings of the result, "o" is a plain bubble of any colour.
+// In the drawings of the result, "o" is a plain bubble of any colour. Those at the left and right edges,
+// below the top row, are the shots.
 TEST(Spawner, SpawnsBubblesBesideItselfWhereTheyAreHeld) {
   struct Case {
     const char *name, *settings, *before, *after;

@@ -96,20 +96,21 @@ TEST(Wheel, TurnsItsNeighboursByOneFieldATurn) {
   }
 }
 
-// A period of 2 means every other turn, and 0 never.
-TEST(Wheel, TurnsOnceInEveryPeriodOfTurnsIfItIsInView) {
+// Each shot is a turn of the game. With a period of 2, the wheel rotates in every other turn, and with 0
+// never.
+TEST(Wheel, RotatesOnceInEveryPeriodOfTurnsIfItIsInView) {
   const std::string small = R"(
     2 2 4 4 3 3 2 4 2 2 1
      . . . . 1 2 . . . .
     . . . . . W . . . . .)";
-  std::string tall = small;
+  std::string tall = small;  // 14 more rows hang below the wheel, so it is above the screen
   for (int i = 0; i < 7; ++i)
     tall += i % 2 ? "\n . . . . 1 . . . . .\n. . . . 3 . . . . . ."
                   : "\n . . . . 2 . . . . .\n. . . . 4 . . . . . .";
   struct Case {
     const char* period;  // wheelTurnAmount
     const std::string& rack;
-    std::vector<bool> turnsAfterShot;
+    std::vector<bool> rotatesAfterShot;
   };
   const Case cases[] = {{"1", small, {true, true, true}},
                         {"2", small, {false, true, false, true}},
@@ -121,16 +122,16 @@ TEST(Wheel, TurnsOnceInEveryPeriodOfTurnsIfItIsInView) {
                       {{"gameplay/BubbleSettings.tree",
                         std::string("+GlobalBubbleComponentSettings wheelTurnAmount=") + c.period + "\n"}});
     struct Counter : Engine::Tracked {
-      int turns = 0;
-      void Turned() { ++turns; }
+      int rotations = 0;
+      void Rotated() { ++rotations; }
     } counter;
     auto* wheel = level.Field(5, 2).CurrentBubble()->GetBubbleComponent<BubbleComponentWheel>();
-    wheel->OnRotate().RegisterListener(Engine::Listen<&Counter::Turned>(&counter));
+    wheel->OnRotate().RegisterListener(Engine::Listen<&Counter::Rotated>(&counter));
     int shot = 0;
-    for (bool turns : c.turnsAfterShot) {
-      const int before = counter.turns;
+    for (bool rotates : c.rotatesAfterShot) {
+      const int before = counter.rotations;
       level.ShootColourAtAngle(1 + shot++ % 4, 35);  // changing colours, which don't match
-      EXPECT_EQ(counter.turns - before, turns) << "shot " << shot;
+      EXPECT_EQ(counter.rotations - before, rotates) << "shot " << shot;
     }
   }
 }

@@ -59,6 +59,7 @@ TEST(HexOrientation, NumbersItsDirectionsClockwiseFromTheLeft) {
 TEST(HexMath, FindsTheCubeCoordinatesOfAField) {
   EXPECT_EQ(OffsetToCube(/*column and row*/ {3, 5}), IntVector3(1, -6, 5));
   EXPECT_EQ(OffsetToCube({0, -1}), IntVector3(1, 0, -1));
+  // 0,0,-1 has the wrong sum. So x, which rounding has changed most, becomes 1.
   EXPECT_EQ(CubeRoundFloat({0.4f, 0.3f, -0.7f}), IntVector3(1, 0, -1));
   EXPECT_EQ(CubeRoundFloat({0.1f, 0.4f, -0.5f}), IntVector3(0, 0, 0));
 }

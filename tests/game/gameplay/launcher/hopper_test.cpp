@@ -209,7 +209,7 @@ TEST(LauncherBubbleHolder, ASpecialBubbleTakesAFourthSlotUntilItIsShot) {
   EXPECT_EQ(LoadedBubbles(level), "1 2 3");
   EXPECT_FLOAT_EQ(XOfSecondSlot(level), xAmongThree);
 
-  // Two shots leave only two plain bubbles for the three slots.
+  // The same with an empty slot: two shots leave only two plain bubbles for the three slots.
   level.ShootAtAngle(20);
   level.ShootAtAngle(-20);
   EXPECT_EQ(LoadedBubbles(level), "3 4 .");
@@ -219,7 +219,8 @@ TEST(LauncherBubbleHolder, ASpecialBubbleTakesAFourthSlotUntilItIsShot) {
   EXPECT_EQ(LoadedBubbles(level), "3 4 .");
   EXPECT_FLOAT_EQ(XOfSecondSlot(level), xAmongThree) << "the last bubbles must close up again";
   const ILaunchableBubble& lastBubble = *holder.Slots()[1].Bubble();
-  EXPECT_FLOAT_EQ(lastBubble.BubbleObject().GetTransform().Position().x, xAmongThree);
+  EXPECT_FLOAT_EQ(lastBubble.BubbleObject().GetTransform().Position().x, xAmongThree)
+      << "the bubble must move with its slot";
 }
 
 TEST(LauncherBubbleHolder, LoadsAddedBubblesBehindTheSpecialBubble) {
@@ -259,7 +260,7 @@ TEST(Hopper, ReportsAPurchaseWhenAllAddedBubblesHaveArrived) {
                                .onArrived = Engine::Listen<&ArrivalListener::Arrived>(&arrivals)};
   const auto showsFlyingBubbles = [&] { return hopper.Object().Child("Booster")->ActiveSelf(); };
 
-  level.host.grantedInGamePlus = fromBoost;
+  level.host.grantedInGamePlus = fromBoost;  // the bubbles that the boost adds
   service.RestartLevel();
   service.Host().TriggerPreGameBoost().OnPurchasedPreGameBoost().CallListeners(
       ItemType::AdditionalHopperBubbles, 1);
@@ -272,7 +273,7 @@ TEST(Hopper, ReportsAPurchaseWhenAllAddedBubblesHaveArrived) {
   level.world.Play(2.2);  // until the bubbles of the boost and of this purchase have arrived
   EXPECT_FALSE(showsFlyingBubbles());
 
-  // The launcher still shows how many bubbles were added.
+  // The second purchase comes while the launcher still shows how many bubbles the first one added.
   service.OnSuccessfulDesperateBuy().CallListeners(purchase);
   level.world.Play(3);  // until these have arrived, too
   constexpr int afterFirstPurchase = atStart + fromBoost + perPurchase;

@@ -413,12 +413,12 @@ TEST_F(LauncherByHand, TheSecondTapOfADoubleTapThatHasClosedAScreenShootsNothing
   }
 }
 
-// Two taps at the same place, before and after a screen has closed, are taken for a double tap, and the
-// second one shoots nothing. The end of a turn must not count as such a screen.
+// If a screen closes between two taps at the same place, the second one shoots nothing, as it counts as part
+// of a double tap on the screen. The end of a turn must not have this effect.
 TEST_F(LauncherByHand, ATapRightAfterATurnShootsEvenAfterATapDuringTheTurn) {
-  StartTurnWithUncountedShot();
-  PlayInput("1 down 540,1200\n6 up 540,1200");
-  WaitUntilReady();  // until the turn is over
+  StartTurnWithUncountedShot();                 // watcher.shots doesn't include this shot
+  PlayInput("1 down 540,1200\n6 up 540,1200");  // a tap during the turn
+  WaitUntilReady();                             // until the turn is over
   PlayInput("1 tap 540,1200");
   EXPECT_EQ(watcher.shots.size(), 1u) << "the tap after the turn must shoot";
 }

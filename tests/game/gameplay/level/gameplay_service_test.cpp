@@ -44,7 +44,7 @@ TEST(GameplayService, TellsItsListenersAfterEachTurnWhetherTheLevelGoesOnOrIsWon
     service.CurrentTurn().Set(number);
     return listener.calls;
   };
-  EXPECT_EQ(callsAfterTurn(0), "");
+  EXPECT_EQ(callsAfterTurn(0), "") << "0 only resets the number between levels: no turn has ended";
   EXPECT_EQ(callsAfterTurn(1), "goes on ");
   static_cast<IGameObjectiveTracker&>(service.ObjectiveTracker())
       .TopRowClearedValueChanged(11);  // all fields
@@ -82,6 +82,7 @@ TEST(GameplayService, OffersNoMoreShotsIfTheLastOneFillsTheChargeBar) {
     EXPECT_EQ(holder.BubbleCount(), c.givesSpecialBubble ? 1 : 0);
     if (!c.givesSpecialBubble) continue;
 
+    // Now the special bubble is the last one.
     level.EachFrame = [&] {
       const bool isLost = level.host.calls.ends_with("offer lost ");
       if (isLost) {
@@ -89,7 +90,7 @@ TEST(GameplayService, OffersNoMoreShotsIfTheLastOneFillsTheChargeBar) {
             << "the level must not be lost before the rack is at rest";
       }
     };
-    level.ShootAtAngle(-30);  // the special bubble, which is now the last one
+    level.ShootAtAngle(-30);
   }
 }
 
@@ -108,8 +109,9 @@ TEST(GameplayService, AnEmptyLauncherGetsTheSpecialBubbleBeforeTheChargeBarLooks
   level.world.Play(0.3);
   EXPECT_TRUE(holder.ContainsSpecialPower()) << "the special bubble must not wait for the bar's animation";
 
-  service.LauncherOfLevel().SpecialBubbleAbort();  // puts the special bubble back
-  service.CurrentTurn().Set(2);                    // ends another turn
+  // The player puts the special bubble back, and another turn ends with an empty launcher.
+  service.LauncherOfLevel().SpecialBubbleAbort();
+  service.CurrentTurn().Set(2);
   EXPECT_TRUE(holder.ContainsSpecialPower()) << "the special bubble must be loaded again";
   EXPECT_EQ(level.host.calls, "began ") << "the level must go on, without an offer of more shots";
 }

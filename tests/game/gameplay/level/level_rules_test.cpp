@@ -111,7 +111,7 @@ TEST(LevelRules, AllowAnEmptyTopRowAboveAnAnchorUnlessTheGoalIsToClearThatRow) {
   EXPECT_THROW(LevelData::Read("level 1 clear 11" + rack, "test"), Engine::ContentError);
 }
 
-// Above the drawn rows is row 0, so the boss (B) is in row 4. `Staging r` is the distance to his wall in
+// The drawing begins with row 1, so the boss (B) is in row 4. `Staging r` is the distance to his wall in
 // rows, 5 by default.
 TEST(LevelRules, RequireAnEmptyRowForTheWallOfABoss) {
   constexpr const char* onlyRow2IsEmpty = R"(
@@ -129,7 +129,7 @@ TEST(LevelRules, RequireAnEmptyRowForTheWallOfABoss) {
     SCOPED_TRACE(c.boss);
     EXPECT_THAT(ErrorIn(goal + c.boss, onlyRow2IsEmpty), HasSubstr(c.mistake));
   }
-  // The bubbles below the wall hang on it.
+  // This wall fits into row 2. It also holds the bubbles below, which would hang on nothing otherwise.
   EXPECT_EQ(ErrorIn(goal + "BossBubbleR1 Staging r=2", onlyRow2IsEmpty), "");
 }
 

@@ -87,10 +87,10 @@ class ChargedLevel : public LevelForTests, public IGameplayUI, public ILauncherF
 
 // The charge bar is full with 10 bubbles. The size of the spark shows the charge.
 TEST(Charger, TheBarShowsItsChargeAfterThreeSecondsAtAnyFrameRate) {
-  for (const char* speed : {"3", "60"})
+  for (const char* chargePerSecond : {"3", "60"})
     for (const double frame : {1 / 30., 1 / 60., 1 / 144.}) {
-      SCOPED_TRACE(speed + (" a second, in frames of " + std::to_string(frame)));
-      ChargedLevel level(speed);
+      SCOPED_TRACE(chargePerSecond + (" bubbles of charge a second, in frames of " + std::to_string(frame)));
+      ChargedLevel level(chargePerSecond);
       level.PopBubbles(4);
       EXPECT_TRUE(level.charger->WillBeChargedThisTurn());
       EXPECT_FALSE(level.rack->IsReadyForNextMove());
@@ -133,7 +133,7 @@ TEST(Charger, RequestsNoSpecialBubbleIfTheLevelHasAlreadyRequestedIt) {
   ASSERT_EQ(level.specialBubbleRequests, 0);
   level.OnSpecialBubbleIsRequired().CallListeners(level.charger);  // the level's request
   level.world.Play(2);
-  EXPECT_EQ(level.specialBubbleRequests, 1);
+  EXPECT_EQ(level.specialBubbleRequests, 1) << "the bar must not add a request to the level's";
 }
 
 // The charge bar is full with 10 bubbles. A sacrificed bubble adds 3. `hasBubbleToSacrifice`
@@ -150,9 +150,9 @@ TEST(Charger, ATapSacrificesABubbleUnlessTheBarIsFullOrStillBeingCharged) {
   EXPECT_EQ(level.endChecksAfterSacrifice, 1)
       << "the level must check whether it is over, as this may have been the last bubble";
   level.world.Play(2);
-  EXPECT_EQ(level.turn, 1);
+  EXPECT_EQ(level.turn, 1) << "a sacrifice must take a turn, like a shot";
   EXPECT_EQ(level.charger->ChargeAmount(), 1 + 3);
-  EXPECT_FALSE(level.charger->SacrificeWasMade());
+  EXPECT_FALSE(level.charger->SacrificeWasMade()) << "it must only be true until the charge has arrived";
 
   level.PopBubbles(8);  // fills the bar
   level.world.Play(2);

@@ -106,8 +106,9 @@ TEST(Rack, EndsTheTurnEvenIfABubbleIsSpawnedWhileItBeginsToScroll) {
   EXPECT_TRUE(level.rack->IsReadyForNextMove()) << level.rack->DescribeWaits();
 }
 
-// Plays 40 random racks with shots and blasts. After each turn, a flood fill checks which bubbles the rack
-// should hold, and which groups of equal bubbles it should know.
+// Plays 40 racks of random bubbles (?) and a blocker (#) with shots and blasts. After each turn,
+// ExpectConsistentRack checks that no bubble hangs on nothing, and that the rack knows all groups of equal
+// bubbles. DropJudge counts the bubbles that have dropped by mistake.
 TEST(Rack, DropsExactlyTheBubblesThatNothingHolds) {
   LevelForTests level;
   Engine::Random& random = Engine::Random::Visuals();
@@ -295,14 +296,16 @@ TEST(HexCircle, VisitsTheFieldsOfEachRingOnceAroundAnyCentre) {
   }
 }
 
-TEST(HexCircle, VisitsEachFieldOfTheRackOnceIfItIsLargerThanTheRackEvenWithASecondCircleInItsLoop) {
+// The first circle is far larger than the rack. Circles reuse the memory of earlier ones, so the second one
+// must not disturb it.
+TEST(HexCircle, VisitsEachFieldOnceEvenWithASecondCircleInItsLoop) {
   LevelForTests level;
   level.Start({"11111111111", " 1111111111", "11111111111", " 1111111111"});
   for (RackHexField* centre : level.rack->Fields()) {
     std::size_t visits = 0, visitsOfSecondCircle = 0;
     for (RackHexField& field : HexCircle::Filled(*centre, /*radius=*/1'000'000)) {
       ++visits;
-      for (RackHexField& onlyField : HexCircle::Filled(field, /*radius=*/1)) {
+      for (RackHexField& onlyField : HexCircle::Filled(field, /*radius=*/1)) {  // only its centre
         ++visitsOfSecondCircle;
         EXPECT_EQ(&onlyField, &field);
       }
