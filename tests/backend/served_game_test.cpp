@@ -90,9 +90,11 @@ TEST_F(ServedGame, HasTheSameBalancesAndItemsAsTheServerAfterAWinAndAPurchaseOfE
 
 TEST_F(ServedGame, ReceivesTheBoostsAndPromotionsThatTheServerOffers) {
   for (const auto& boost : game.User().PreGameBoosts())
-    EXPECT_GT(boost.grantedInGamePlus, 0) << "the boost must add something to the level";
+    EXPECT_GT(boost.grantedInGamePlus, 0)
+        << "the boost must add something to the level, such as extra bubbles";
   const auto& promotions = game.User().CurrentAvailablePromotions();
   EXPECT_EQ(promotions.size(), Platform::Backend::Title::Read(options.titleFiles).offers.size());
+  // A flexible promotion has no fixed end: it starts when the game first offers it to the player.
   for (const auto& promotion : promotions)
     EXPECT_TRUE(promotion.IsFlexiblePromotion() || promotion.RemainingTimeInSeconds() > 0)
         << promotion.itemIdInCatalogue;

@@ -57,6 +57,8 @@ TEST(Islands, AnUpgradeStaysBuiltWhenTheIslandIsSwitchedOffAndCanBeBuiltAgain) {
   IslandShow show(IslandShow::All()[0]);
   Engine::SceneObject &upgrade = *show.Upgrades()[0], &visuals = *show.Root().Child("Visuals");
   const auto& sky = *visuals.FindInSubtree<Engine::Sky>();
+  // An upgrade's child Add has what it adds to the island, and Remove has what it replaces. When it is built,
+  // its Look has grown to full size.
   const auto isBuilt = [&] {
     return upgrade.Child("Add")->Active() && !upgrade.Child("Remove")->Active() &&
            upgrade.Find("Add/Look")->GetTransform().LocalScale() == Engine::Vec3(1);

@@ -79,6 +79,8 @@ TEST(PreBootstrap, ShowsTheTermsFromTheServerUnlessTheyAreOlderBrokenOrTooSlow) 
   }
 }
 
+// The player must accept the terms of service before the game starts. Their headline is "built-in" here,
+// unless a server sends newer ones.
 TEST(PreBootstrap, ShowsTheBuiltInTermsAtOnceWithoutANetwork) {
   FirstScene scene("http://127.0.0.1:1/never");  // asking this address would take time
   Engine::Device::SetNetwork(Engine::Reachability::None);

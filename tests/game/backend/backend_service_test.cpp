@@ -207,6 +207,8 @@ TEST(BackendService, RequiresAnUpdateAlsoWhenTheGameHasStartedOffline) {
       << "after the visit to the store, the game must quit, so that the player starts the updated one";
 }
 
+// The backend is so slow that the game stops waiting for the login, and finishes loading without it. Just
+// then, while the loading bar still moves to its end, the game learns that it must be updated.
 TEST(BackendService, OnlyTheUpdateCanBeTappedIfItIsRequiredAtTheEndOfLoading) {
   AccountGame game;
   PlayFirstLevel(game);
@@ -216,11 +218,12 @@ TEST(BackendService, OnlyTheUpdateCanBeTappedIfItIsRequiredAtTheEndOfLoading) {
   const std::string none = "androidData version=0 force=no";
   title.replace(title.find(none), none.size(), "androidData version=2000000 force=yes");
   Engine::Assets::AddText({{"backend/title_data.tree", title}});
-  Faults::Of(Service::Backend).SetDelay(5.05f);  // for each of the three answers before the import
+  Faults::Of(Service::Backend).SetDelay(5.05f);  // seconds for each answer; the third tells the version
   ASSERT_TRUE(
       game.Until([&] { return ServiceLocator::GetBackendService() && game.Backend().RequiresUpdate(); }));
   ASSERT_TRUE(game.Backend().HasFinishedLoading() && Vexo::LoadingScreenProgress::IsActive())
-      << "the answer must arrive between the time-out and the end of the bar: adjust SetDelay";
+      << "the version must arrive after the game has stopped waiting, and before the bar is full: adjust "
+         "SetDelay";
   game.Play(5);
   EXPECT_TRUE(game.CanTap("UpdateAppUI/Confirm"));
   EXPECT_EQ(Engine::TapTargets::All().size(), 1u);
@@ -291,7 +294,7 @@ TEST(BackendService, ALateLoginChangesNothingThatThePlayerHasDoneSince) {
   game.Kill();
   game.Launch();
   game.SetOnline(true);
-  Faults::Of(Service::Backend).SetDelay(6);  // login, queue and hooks take longer than the bar waits
+  Faults::Of(Service::Backend).SetDelay(6);  // seconds for each answer: too long for the loading bar to wait
   ASSERT_TRUE(game.Load());
   game.User().LostLevels = 7;
   game.User().AddCoins(5);
@@ -320,6 +323,8 @@ TEST(BackendService, LetsAKnownPlayerInWhileTheFunctionsOfTheBackendFail) {
   EXPECT_EQ(game.Level().Level()->LevelId(), 2);
 }
 
+// An account that was fetched before the backend knows all changes is outdated, so the game fetches it again.
+// It must not do so before the change has arrived.
 TEST(BackendService, FetchesTheAccountOnlyOnceWhileAChangeKeepsFailing) {
   AccountGame game;
   PlayFirstLevel(game);
@@ -489,7 +494,8 @@ TEST(BackendService, DownloadsLevelSeedsWhenTheyRunOutAndKeepsThemForTheNextStar
   game.SetOnline(false);
   ASSERT_TRUE(game.Load());
   ASSERT_TRUE(game.EnterLevel());
-  EXPECT_EQ(game.Backend().GetEventLevel(9, nullptr)->Seeds(), std::vector{77});
+  // Without levels of an event, GetEventLevel returns the usual level 9.
+  EXPECT_EQ(game.Backend().GetEventLevel(9, /*eventLevelData=*/nullptr)->Seeds(), std::vector{77});
 }
 
 TEST(BackendService, LogsInAgainWhenTheSessionIsRejected) {

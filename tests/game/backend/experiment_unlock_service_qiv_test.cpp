@@ -9,6 +9,8 @@
 namespace com::kvib::qiv::service {
 namespace {
 
+// The setting "unlockedExperiments" lists the experiments that the player has joined. One that is disabled
+// later is left.
 TEST(ExperimentUnlockServiceQiv, UnlocksKnownExperimentsByLevelAndForgetsOneThatWasLeft) {
   const Engine::TestWorld world;
   auto& settings = QIV::Backend::BackendSettings::Instance();

@@ -101,7 +101,7 @@ TEST(Journey, AWinIsPaidOnceEvenIfTheGameIsKilledOfflineWhileSavingIt) {
     bool killIsPlanned = false;
     const auto goOfflineAndKill = [&](Robot& robot) {
       const auto& won = robot.AccountMemory<LevelsWon>();  // what the robot remembers
-      const bool wasKilled = robot.StartNumber() == 2;     // the second start of the game
+      const bool wasKilled = robot.StartNumber() == 2;     // as the game starts again after the kill
       const bool hasWonLevel2 = won.lastWin == 2 || wasKilled;
       const bool hasSeenResultOfLevel2 = won.lastWinShown == 2;
       const bool isOffline = hasWonLevel2 && !hasSeenResultOfLevel2;

@@ -231,8 +231,8 @@ TEST(ActionService, EndsAFlushWhenItsChangesHaveArrivedOrTheNetworkIsGone) {
   backend.LogIn();
   int flushes = 0;
   backend.Queue().FlushActionQueue([&](bool) { ++flushes; });
-  backend.RefuseNextRequest(503);
-  backend.WaitForRequest();
+  backend.RefuseNextRequest(503);  // the first attempt fails
+  backend.WaitForRequest();        // for the second attempt
   EXPECT_EQ(flushes, 0);
   Engine::Device::SetNetwork(Engine::Reachability::None);
   backend.RefuseNextRequest(503);
@@ -276,6 +276,7 @@ TEST(ActionService, SendsTheChangesThatAKillHasInterruptedAtTheNextStart) {
 TEST(ActionService, KeepsTheChangesOfEachAccountUntilItLogsInAgain) {
   const Engine::TemporaryFolder home;
   {
+    // A1 gets 2 coins and saves, but the game is killed before the backend answers.
     ScriptedBackend backend(home.Path());
     backend.LogIn("A1");
     backend.Queue().ExecuteImmediate(AddCoins(2));
@@ -293,12 +294,14 @@ TEST(ActionService, KeepsTheChangesOfEachAccountUntilItLogsInAgain) {
     backend.Queue().ExecuteImmediate(SaveOf("of B2"));
     EXPECT_EQ(backend.AnswerNextRequest().Body()["Data"]["UserData"], "of B2");
 
+    // B2 gets 4 coins, which the backend refuses for now.
     backend.Queue().ExecuteImmediate(AddCoins(4));
     backend.LogIn("A1");  // before the backend has answered
     EXPECT_EQ(backend.RefuseNextRequest(503).Name(), "addCurrencyV2 4");
     backend.world.Play(0.1);
     backend.world.Kill();
   }
+  // Each account sends its own changes when it is back.
   ScriptedBackend backend(home.Path());
   backend.LogIn("A1");
   backend.Queue().FlushActionQueue([](bool) {});
@@ -397,9 +400,10 @@ TEST(ActionService, AsksWhetherAContinueWasPaidWhenItsAccountComesBackButNeverBu
   backend.Queue().ExecuteImmediate(order);
   backend.LogIn("B2");
   const ScriptedBackend::Json bought{{"Items", ScriptedBackend::Json::array()}};
-  backend.AnswerNextRequest(bought);
+  backend.AnswerNextRequest(bought);  // answers the order, but too late for A1
+
   backend.LogIn("A1");
-  backend.WaitForRequest();
+  backend.WaitForRequest();  // in which the game asks
   const auto question = backend.AnswerNextRequest(bought);
   EXPECT_EQ(question.ActionId(), order->ActionId());
   EXPECT_EQ(question.Body()["Price"], 0);
@@ -487,8 +491,10 @@ TEST_F(SavedQueue, ReportsAFileThatItCannotReadAndRestoresNothingOfIt) {
   for (int left = MutationCount(); left > 0; --left) {
     const std::string damaged = Mutated(savedText, random);
     const int restored = Restore(damaged);
-    const bool wasReadable = crashes->Take().empty();  // as after damage to blanks or to the digest's name
-    ASSERT_LE(restored, wasReadable ? savedActions : 0) << damaged;
+    // Some damage is harmless, such as that to blanks. Then the file is read as usual, and nothing is
+    // reported.
+    const bool wasReported = !crashes->Take().empty();
+    ASSERT_LE(restored, wasReported ? 0 : savedActions) << damaged;
   }
 }
 

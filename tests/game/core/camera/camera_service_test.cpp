@@ -57,7 +57,7 @@ TEST_F(Cameras, FlyToAPetAndBack) {
   EXPECT_NEAR(DistanceFromMiddle(), 20, 0.1);
   EXPECT_NEAR(orbit.GetTransform().Angles().y, 90, 0.5);
   EXPECT_FALSE(Engine::UIEvents::Enabled()) << "buttons must be off until the camera is back";
-  EXPECT_FALSE(input.IsPaused());
+  EXPECT_FALSE(input.IsPaused()) << "gestures must still be reported: only buttons are off";
 
   service.AnimateOut();
   world.Play(8);

@@ -10,6 +10,7 @@ namespace {
 TEST(ItemTypes, ConvertToTheBackendsIdsAndBack) {
   int known = 0;  // how many types the backend has an id for
   for (const ItemType type : Engine::NamesOf<ItemType>::Values()) {
+    // These types, such as FeedPet, are known only to the game.
     if (static_cast<int>(type) <= 0) {
       EXPECT_THROW(ToPlayfabString(type), std::out_of_range);
       continue;

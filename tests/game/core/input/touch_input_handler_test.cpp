@@ -157,7 +157,7 @@ TEST_F(TouchInput, ReportsNothingWhileTheLoadingScreenCoversTheGame) {
   EXPECT_EQ(PlayTouches("1 tap 540,960\n5 key Escape\n9 down 540,960", /*frames=*/20), "");
   loadingScreen.active = false;
   EXPECT_EQ(PlayTouches("1 up 540,960"), "tap released")
-      << "a touch that began behind the loading screen must not be reported as begun";
+      << "of a touch that began behind the loading screen, only the end may be reported";
 }
 
 // The event "released" comes whenever a finger is lifted, even during a pause.

@@ -122,6 +122,7 @@ TEST(EventList, AListenerMayChangeTheListDuringACall) {
   }
 }
 
+// In each case, A is registered for good, and then B and C for one call only.
 TEST(EventList, CallsAListenerOnceAfterRegisterOnce) {
   struct {
     const char* name;

@@ -202,7 +202,8 @@ TEST(DailyChallengeRecords, APlayersRecordIsReadAsItWasWritten) {
   EXPECT_EQ(reports.Take(), Texts{});
 }
 
-// From level 12 on, players get challenges. In level 11, a sign post announces them.
+// From level 12 on, players get challenges. In level 11, a sign post announces them. The first challenge is a
+// tutorial of five hours.
 TEST(DailyChallenge, BeginsWithATutorialAfterTheWinOfLevel11) {
   ChallengeRules game;
   ASSERT_TRUE(game.Begin({EntryOf("today", {.startsInHours = -1, .endsInHours = 2})}));
@@ -472,7 +473,8 @@ TEST(DailyChallenge, LeavingALevelOrTheGameCountsAsALossFromTheFirstShotOn) {
 }
 
 // The challenge "old" has two themes of two levels. The player has won the first one, Bees, when the
-// challenge ends during the second one, Moles.
+// challenge ends during the second one, Moles. The next start marks it as failed, unless the challenge "new"
+// has begun: that replaces it when the player is back on the island.
 TEST(DailyChallenge, AStartShowsTheEndOfAChallengeThatEndedMeanwhile) {
   for (const bool newOneRuns : {false, true}) {
     SCOPED_TRACE(newOneRuns);

@@ -247,10 +247,11 @@ TEST(CollectionEventService, AClaimNeverBringsBackCoinsThatThePlayerSpendsMeanwh
 // The four rewards are coins, fireballs, gems and a pet. They cost 100, 150, 200 and 250 items.
 TEST(CollectionEventService, GivesUnclaimedRewardsAtItsEndButNoPetThatThePlayerHas) {
   constexpr std::size_t coinReward = 0, fireballReward = 1, gemReward = 2, petReward = 3;
+  constexpr const char* petOfTheEvent = "Pet165";
   Game game;
   ASSERT_TRUE(game.Join());
   const auto rewards = game.Event().GetRewards();
-  const int gems = game.User().Gems.Value() + game.RewardAmount(gemReward);
+  const int gemsWithReward = game.User().Gems.Value() + game.RewardAmount(gemReward);
   const std::string id = game.Event().Id();
 
   // The player claims only the coins. The last 5 of 250 items are collected offline, and the game is killed
@@ -275,9 +276,9 @@ TEST(CollectionEventService, GivesUnclaimedRewardsAtItsEndButNoPetThatThePlayerH
   EXPECT_EQ(end->className, id);
   game.Pull();  // must not bring the rewards again
   EXPECT_TRUE(Game::Manager::Instance().RewardsToShow().empty());
-  EXPECT_EQ(game.User().Gems.Value(), gems);
-  EXPECT_EQ(game.GemsOnBackend(), gems);
-  EXPECT_TRUE(InventoryService::Instance().ContainsItem("Pet165"));
+  EXPECT_EQ(game.User().Gems.Value(), gemsWithReward);
+  EXPECT_EQ(game.GemsOnBackend(), gemsWithReward);
+  EXPECT_TRUE(InventoryService::Instance().ContainsItem(petOfTheEvent));
 
   // In the next event, the player already has the pet. So its reward is a bundle of gems instead.
   App::SimulateBackground(Game::fromEndToStart);
@@ -285,11 +286,11 @@ TEST(CollectionEventService, GivesUnclaimedRewardsAtItsEndButNoPetThatThePlayerH
   EXPECT_EQ(game.Event().GetAmountOfTotalCollectedEventItems(), 0);
   EXPECT_FALSE(game.Event().GetRewards()[coinReward].AlreadyClaimed);
   EXPECT_EQ(game.Event().GetRewards()[petReward].itemId, "CollectionEventFallback");
-  EXPECT_EQ(game.Event().GetEventPetId(), QIV::ItemTypeStringExtension::ToPetId("Pet165"))
+  EXPECT_EQ(game.Event().GetEventPetId(), QIV::ItemTypeStringExtension::ToPetId(petOfTheEvent))
       << "the event's screens must still show the pet";
   game.Collect(250);
   EXPECT_EQ(game.Claim(petReward), "done");
-  EXPECT_EQ(game.User().Gems.Value(), gems + game.RewardAmount(petReward));
+  EXPECT_EQ(game.User().Gems.Value(), gemsWithReward + game.RewardAmount(petReward));
   EXPECT_EQ(game.Errors(), std::vector<std::string>{});
 }
 

@@ -8,7 +8,7 @@ using Platform::Backend::ChallengeCalendar, Platform::Backend::CollectionCalenda
     Platform::Backend::TitleFiles;
 
 // The overview of daily challenges has room for up to five levels a day. The progress bar of collection
-// events has exactly four areas, each of which needs a reward: three rewards, and the pet.
+// events has exactly four areas, each of which needs a reward. The fourth reward is the pet.
 TEST(CalendarCheck, RefusesWhatTheScreensCannotShow) {
   ScreensGame game;
   ASSERT_TRUE(game.Start());

@@ -239,7 +239,8 @@ TEST(ChallengeDays, ProgressThatAWrongDeviceClockHidesIsBackOnceTheGameIsOnline)
   Engine::Clock::SetDeviceError(clockError, uptimeError);
   ASSERT_TRUE(game.Load() && game.ReturnToIsland());
   ASSERT_NE(game.Record().ToString(), wonOneLevel) << "offline, the game must believe the device's clock";
-  game.SetOnline(true);  // the backend's calendar comes before the correct time
+  // The calendar arrives before the correct time, so the game still believes the wrong clock for a moment.
+  game.SetOnline(true);
   EXPECT_TRUE(game.Until([&] { return game.Record().ToString() == wonOneLevel; }, 100))
       << game.Record().ToString();
 }

@@ -101,10 +101,11 @@ TEST(ChallengeOverview, IgnoresTheBackKeyAndTheButtonWhileALockOpens) {
   ASSERT_TRUE(game.Begin({.levels = {1006, 1007, 1008}}));
   ASSERT_TRUE(game.EnterChallengeLevel());
   ASSERT_TRUE(game.EndLevel(/*won=*/true));
-  game.Play(0.4);
+  game.Play(0.4);  // the chest is about to open a lock for the won level
   game.Screens().BackButtonPressed();
   EXPECT_FALSE(game.CanTap("Overview/Continue"));
-  ASSERT_TRUE(game.Until([] { return Game::CanTap("Overview/Continue"); }, 3));
+  ASSERT_TRUE(game.Until([] { return Game::CanTap("Overview/Continue"); }, 3))
+      << "the back key must not have closed the overview";
   EXPECT_EQ(game.Errors(), std::vector<std::string>());
 }
 
@@ -201,7 +202,8 @@ TEST(ChallengeOverview, ReportsTheEndOfAnimationsThatItDoesNotHave) {
   chest.Setup({}, {}, OverviewState::Failed);
   rewards.Setup({}, OverviewState::Failed);
   world.Play(0.1);
-  EXPECT_EQ(endsReported.calls, 2);
+  EXPECT_EQ(endsReported.calls, 2)
+      << "chest and rewards must each report once, as the overview waits for them";
 }
 
 // "DesperateBuy" is the offer of more bubbles. If the player declines it, "DontLeave" asks once more.
