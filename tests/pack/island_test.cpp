@@ -121,7 +121,7 @@ TEST_F(IslandPacker, MakesAModelOfEachLookOfAnUpgrade) {
     box c=paint at=0,0,1 r=$high
     light
 )";
-  ASSERT_NE(smallKit.find(pole), smallKit.npos);
+  ASSERT_NE(smallKit.find(pole), smallKit.npos) << "the upgrade must be described like this";
   constexpr float boxPosition = 1, boxRadius = 0.5f;  // the island sets high=.5
   ASSERT_EQ(Pack(), "");
   const auto bundle = Open("android/isle");
@@ -134,10 +134,11 @@ TEST_F(IslandPacker, MakesAModelOfEachLookOfAnUpgrade) {
   EXPECT_EQ(built.palette[0].tinted, Engine::PackedTone::Tinted::Surface) << "players can paint the new look";
   EXPECT_EQ(worn.palette[0].tinted, Engine::PackedTone::Tinted::No);
   const std::string upgrade = Text("isle", "Small/major1");
-  EXPECT_NE(upgrade.find("+Lamp"), upgrade.npos);
+  EXPECT_NE(upgrade.find("+Lamp"), upgrade.npos) << "`light` must become a Lamp";
   EXPECT_EQ(upgrade.find("+Lamp"), upgrade.rfind("+Lamp")) << "only the new look must have a light";
 }
 
+// The island describes its upgrade minor1 in English ("More") and German ("Mehr").
 TEST_F(IslandPacker, FillsInEnglishForLanguagesThatTheIslandLacks) {
   Write({{"game/Localization/terms.csv", "Key,English,French,German\nMisc/Ok,Fine,Bien,Gut\n"}});
   ASSERT_EQ(Pack(), "");
@@ -172,6 +173,7 @@ TEST_F(IslandPacker, RefusesACameraThatLeavesBeforeTheUpgradeIsBuilt) {
   EXPECT_NE(mistakes.find("Pond.tree:1: autoLeaveAfterSeconds must be longer"), mistakes.npos) << mistakes;
 }
 
+// Here the part "Hat" is empty. The model Fine is like Plain, but has a TopHat in its place.
 TEST_F(IslandPacker, AModelMayBeLikeAnotherWithSomePartsReplaced) {
   files["game/toys/shared.models"] = "Hat\nTopHat\n  box c=grass at=0,3,0 r=.5\n";
   files["game/toys/Dolls.models"] =
@@ -179,7 +181,8 @@ TEST_F(IslandPacker, AModelMayBeLikeAnotherWithSomePartsReplaced) {
       "model Fine like=Plain Hat=TopHat\n";
   Write(files);
   ASSERT_EQ(Pack(), "");
-  EXPECT_TRUE(Text("game", "toys/Dolls/Fine").starts_with("Fine from=toys/Base\n  Body +SkinnedRenderer"));
+  EXPECT_TRUE(Text("game", "toys/Dolls/Fine").starts_with("Fine from=toys/Base\n  Body +SkinnedRenderer"))
+      << "Fine must have the template and the look of Plain";
   // The box of the body ends at 0.5, and the one of the top hat at 3.5.
   for (const auto& [mesh, top] : {std::pair{"toys/Dolls/Plain/Body", 0.5f}, {"toys/Dolls/Fine/Body", 3.5f}}) {
     const auto bundle = Open("android/game");
@@ -207,13 +210,14 @@ TEST_F(IslandPacker, RemakesOnlyTheModelsThatUseAChangedPart) {
       countRemadeAfter("game/things.kit", "Unused\n  box c=grass", "Unused\n  sphere c=grass");
   const auto pole = countRemadeAfter("game/things.kit", "at=0,0,1", "at=0,0,2");
   EXPECT_GE(pole, unused + 2) << "the models of both upgrades must be made again";
-  EXPECT_LE(unused, 1) << "no model uses this part";
+  EXPECT_LE(unused, 1) << "no model uses this part, so only a compressed copy may be new";
 }
 
 TEST_F(IslandPacker, RefusesMistakesWithFileAndLine) {
   // Each case replaces a text in one file of a sound island. The line numbers are those of the island's file:
   // 1 island, 3 paints, 5 clay, 6 disc, 8 threats, 9 berth, 12 major "Pole", 13 board, 14 says, 15 Pole, 16
-  // pet, 17 minor "Other", 18 board (with the German text "Mehr"), 19 Pole.
+  // pet, 17 minor "Other", 18 board (with the German text "Mehr"), 19 Pole. The thing "Pole" has an old look
+  // and a new one with a light, and the thing "Unused" has only one look.
   const std::string island = "isle/Small.island";
   const struct {
     std::string file, from, to, mistake;
@@ -268,7 +272,8 @@ TEST_F(IslandPacker, ChecksSpawnPointsAndTurnsTheirCameras) {
   EXPECT_NE(packWithSpawnPoint("2", "    event 1 SpawnPet\n").find("must be longer than the clip"),
             std::string::npos);
 
-  // a spawn point that the camera sees from an angle of 30 degrees
+  // A spawn point that the camera sees from an angle of 30 degrees. The packed island has z reversed, so
+  // angles change their sign.
   Change("isle/Small.island", "pet at=0,1", "pet at=0,1 view=30");
   ASSERT_EQ(packWithSpawnPoint("3", "    event 1 SpawnPet\n"), "");
   EXPECT_NE(Text("isle", "Small/Places").find("+CameraTarget yAngle=-30"), std::string::npos);

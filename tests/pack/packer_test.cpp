@@ -187,8 +187,9 @@ TEST_F(Packer, GivesLettersTheirShapeAndDistances) {
     const auto value = page.pixels[std::size_t((letter.y + letter.height / 2) * page.width + letter.x + x)];
     depths.push_back((float(value) / 255 - 0.5f) * 2 * font.Header().spread);
   }
-  const float widest = *std::max_element(depths.begin(), depths.end());
-  EXPECT_NEAR(widest, 0.06f, 0.02f) << "the greatest depth must be half the stroke's width";
+  const float greatestDepth = *std::max_element(depths.begin(), depths.end());
+  constexpr float strokeWidth = 0.12f;
+  EXPECT_NEAR(greatestDepth, strokeWidth / 2, 0.02f) << "the middle of the stroke must be deepest";
   EXPECT_NEAR(depths.front(), -font.Header().spread, texel);
   for (std::size_t i = 1; i < depths.size(); ++i)
     EXPECT_LE(std::abs(depths[i] - depths[i - 1]), texel * 1.05f) << "neighbouring distances must not jump";
@@ -285,7 +286,7 @@ TEST(AssetBundleCopyConfiguration, AnUpdateKeepsTheChoicesForBundlesThatStayInTh
                {"levels", false, true},  // keeps the choice for Android
                {"islands", true, true},
                {"android", true, false},
-               {"ios", false, false}};  // each update switches this one off
+               {"ios", false, false}};  // unlike "android", this one isn't copied after an update
   for (const auto& c : cases) {
     SCOPED_TRACE(c.bundle);
     EXPECT_EQ(shipped.CanCopyAssetBundle(c.bundle, Platform::Android), c.android);
@@ -316,11 +317,12 @@ TEST_F(Packer, GivesEqualBytesForEqualContentAndWritesOnlyChanges) {
   EXPECT_NE(Packed("android/game"), first);
   EXPECT_NE(inodeOf("/android"), firstFolder);
 
+  // The packer keeps finished parts in options.work. After a power cut, these files can be incomplete.
   Write(files);
-  for (const auto& kept : fs::recursive_directory_iterator(options.work))  // as after a power cut
+  for (const auto& kept : fs::recursive_directory_iterator(options.work))
     if (kept.is_regular_file()) fs::resize_file(kept, fs::file_size(kept) / 2);
   ASSERT_EQ(Pack(), "");
-  EXPECT_EQ(Packed("android/game"), first);
+  EXPECT_EQ(Packed("android/game"), first) << "incomplete parts must be made again";
   EXPECT_EQ(std::distance(fs::directory_iterator(options.assets), {}), 3)
       << "only the folders android, ios and unshipped may be left";
 }

@@ -132,12 +132,14 @@ TEST_F(PromptWindows, EachKindCanBeAnsweredByTapsWhileTheGameIsPaused) {
   EXPECT_EQ(game.Errors(), std::vector<std::string>());
 }
 
+// The window's two buttons are "copy" and "save". After a tap, the button's name tells the result. A tap on
+// "save" resets "copied" to "copy".
 TEST_F(PromptWindows, TheShareWindowSaysWhetherCopyingAndSavingSucceeded) {
   ASSERT_TRUE(game.Start());
   const std::string picture = Engine::Files::DataFolder() + "/shot.png";
   Platform::Provided<Platform::ISharing>::Get().Share({.text = "My island", .picturePath = picture});
   ASSERT_TRUE(game.Tap("Prompts/copy"));
-  EXPECT_TRUE(game.Tap("Prompts/copied", 2));
+  EXPECT_TRUE(game.Tap("Prompts/copied", /*seconds=*/2));  // must do no harm
   ASSERT_TRUE(game.Tap("Prompts/save"));
   game.Play(1);
   ASSERT_TRUE(game.CanTap("Prompts/saveFailed")) << "saving must fail: there is no picture";

@@ -325,7 +325,7 @@ TEST_F(RecordWithBackend, AFriendsLifeCountsOnceIfTheGameIsKilledWhileItIsAccept
   EmptyTheQueue();
 
   Start();
-  Lives().AcceptAndSendLivesBack({});
+  Lives().AcceptAndSendLivesBack(/*onDone=*/{});  // all lives that friends have sent
   game.Kill();
   Start();
   EXPECT_EQ(Lives().Lives.Value(), 3) << "2 lives were left, and one was accepted";

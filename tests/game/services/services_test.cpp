@@ -229,12 +229,12 @@ TEST(Support, OpensNoWindowWithoutThePermissionOrTheNetworkThatItNeeds) {
   Platform::DenyPermission(Platform::IPermissions::writeStorage);
   game.Support().ShowConversation();
   game.Play(0.2);
-  EXPECT_EQ(Platform::Prompts::Current(), nullptr);
+  EXPECT_EQ(Platform::Prompts::Current(), nullptr) << "the window of the support must not open";
 
   game.SetOnline(false);
   game.Support().ShowFAQ();
   game.Play(0.2);
-  EXPECT_EQ(Platform::Prompts::Current(), nullptr);
+  EXPECT_EQ(Platform::Prompts::Current(), nullptr) << "the window of the support must not open";
   EXPECT_NE(game.DialogHeadline(), "") << "the player must read why nothing opens";
 }
 
@@ -295,6 +295,7 @@ TEST(RateUs, IsDueAfterItsLevelsUntilThePlayerHasRated) {
   // Returns the levels after which the game asks for a rating.
   const auto levelsBeforeDialog = [&](int first, int delay) {
     auto& service = rateus::RateUsService::Instance();
+    // Has an effect only in the first call, and after the restart below.
     service.OnRateUsDue.RegisterListener(Engine::Listen<&Dialog::Show>(&dialog));
     game.Backend().Settings().initialRateUsLevel = first;
     game.Backend().Settings().additionalRateUsDelay = delay;
@@ -304,7 +305,7 @@ TEST(RateUs, IsDueAfterItsLevelsUntilThePlayerHasRated) {
     return std::exchange(dialog.after, {});
   };
   EXPECT_EQ(levelsBeforeDialog(/*first=*/15, /*delay=*/10), "15 25 35 ");
-  EXPECT_EQ(levelsBeforeDialog(/*first=*/5, /*delay=*/0), "5 ");
+  EXPECT_EQ(levelsBeforeDialog(/*first=*/5, /*delay=*/0), "5 ") << "without a delay, it must ask only once";
   std::string& link = game.Backend().Settings().androidRateUsLink;
   const std::string page = std::exchange(link, "no address");
   rateus::RateUsService::Instance().OpenMarketPage();

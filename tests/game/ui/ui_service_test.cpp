@@ -345,6 +345,7 @@ TEST_F(ScreensTest, CloseAllPopupsClosesThemOneAfterTheOther) {
   lower.Show();
   service.GetUIContainer<Notice>().Show();
   world.Play(0.4);
+  // A postponed tutorial goes on as soon as a popup begins to close, and only once.
   CallCounter tutorial;
   service.OnPostponedFTUE.RegisterListener(Engine::Listen<&CallCounter::Call>(&tutorial));
   service.PostponeFTUE();

@@ -26,7 +26,7 @@ TEST(CSVParser, KeepsQuotedCommasAndRejectsRowsOfUnequalLength) {
   Engine::Log::Quiet(true);
   for (auto& c : cases) EXPECT_EQ(ParseCSVContents(c.text, /*ignoreFirstRow=*/false), c.grid) << c.text;
   EXPECT_EQ(ParseCSVContents("k,v\n1,2", /*ignoreFirstRow=*/true), (Grid{{"1", "2"}}));
-  EXPECT_EQ(TotalFields("\r\nk,v\n1"), 2u);
+  EXPECT_EQ(TotalFields("\r\nk,v\n1"), 2u) << "only the first line that isn't empty must count";
 }
 
 TEST(CSVParser, ReadsBackWhatItWroteButWithApostrophesForQuotes) {

@@ -92,7 +92,8 @@ TEST(ProbabilityRange, AnElementThatIsInactiveAtFirstIsDrawnOnlyAfterTheNextChan
   ProbabilityRange<int> range({{/*element=*/7, /*probability=*/100, /*active=*/true},
                                {/*element=*/8, /*probability=*/50, /*active=*/false}});
   EXPECT_THAT(DrawnElements(range), ElementsAre(7));
-  // The first use has activated element 8, but the range updates its total only when something changes.
+  // The first use activates all elements. But the range computes its total only when something changes, and
+  // the old total leaves no room for element 8.
   range.ChangeProbabilityForElement(/*probability=*/50, /*element=*/7);
   EXPECT_THAT(DrawnElements(range), ElementsAre(7, 8));
 }

@@ -69,7 +69,7 @@ TEST(RandomRangeGenerator, ASeedSelectsTheSameInWhateverOrderTheCandidatesWereAd
   const auto selectWithSameSeed = [](std::initializer_list<int> candidates) {
     Random::Gameplay().Seed(8);
     RandomElementRangeGenerator<int> generator;
-    generator.Select(candidates.begin()[0]);  // must not influence the random choice
+    generator.Select(candidates.begin()[0]);  // what is selected already must not influence the random choice
     for (int candidate : candidates) generator.Add(candidate);
     return std::pair(generator.GetOneRandomElement(/*removeReturnedElementFromRange=*/false),
                      generator.GetOneRandomElement(/*removeReturnedElementFromRange=*/true));

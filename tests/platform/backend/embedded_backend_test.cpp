@@ -343,7 +343,8 @@ TEST_F(EmbeddedBackendTest, ARewardCanBeClaimedOnceAfterItWasAdded) {
   // Both functions return the list of all rewards. Adding the same one again doesn't change this list.
   Json allRewards = ada.Run("addReward", Reward("monday", "Prize"));
   EXPECT_EQ(claimed["Rewards"], allRewards.dump());
-  EXPECT_EQ(allRewards["rewards"][0]["ClaimDate"], "2027-03-01T10:00:00Z");
+  EXPECT_EQ(allRewards["rewards"][0]["ClaimDate"], "2027-03-01T10:00:00Z")
+      << "the test's clock shows this time";
 }
 
 TEST_F(EmbeddedBackendTest, FreeGemsAreGrantedOnceADay) {
@@ -433,9 +434,10 @@ TEST_F(EmbeddedBackendTest, StartsWithAnEmptyDatabaseWhenItsCopyIsDamagedToo) {
   Engine::Log::Quiet(false);
   EXPECT_NE(anew.id, ada.id) << "Ada must get a new account";
   EXPECT_TRUE(std::filesystem::exists(path + ".broken"));
-  EXPECT_FALSE(std::filesystem::exists(path + ".new"));
+  EXPECT_FALSE(std::filesystem::exists(path + ".new")) << "the failed restoration must leave no file behind";
 }
 
+// `user_data` holds the players' messages, among others, and `items` what they own.
 TEST_F(EmbeddedBackendTest, DamagedDataOfOneFieldLocksNobodyOut) {
   ada.Run("redeemStoreReceipt", Receipt("PetOffer", "order 1"));
   backend.reset();

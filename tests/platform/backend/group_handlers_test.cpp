@@ -119,14 +119,15 @@ TEST_F(GroupHandlers, AClaimedRewardStaysClaimedInEachGroupOfTheEvent) {
   CollectItems(ada, itemsForCoinReward);
   EXPECT_TRUE(ClaimReward(ada, coinReward));
 
+  // Neither an attempt to finish the event too early nor the loss of the message may undo the claim.
   EXPECT_FALSE(FinishEvent(ada)) << "the event still runs";
   ada.Run("removeMessages", {{"messageIds", {"collection-2027-02-28"}}});
   const Json newMessage = JoinEvent(ada);
   EXPECT_EQ(newMessage["collectedRewards"], Json::array({coinReward}));
 
   AcceptInvitation(ada, /*from=*/bob);  // Ada moves to Bob's group
-  EXPECT_FALSE(ClaimReward(ada, coinReward));
-  EXPECT_TRUE(ClaimReward(bob, coinReward)) << "Ada's items must count for her whole group";
+  EXPECT_FALSE(ClaimReward(ada, coinReward)) << "Ada has claimed it in her old group";
+  EXPECT_TRUE(ClaimReward(bob, coinReward)) << "Bob hasn't, and Ada's items must count for her whole group";
 }
 
 TEST_F(GroupHandlers, AnInvitationMovesAPlayerToTheFriendsGroupIfItHasRoom) {

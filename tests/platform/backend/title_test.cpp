@@ -54,6 +54,8 @@ TEST(Title, TitleDataIsWrittenAsTheJsonThatTheGameReads) {
             R"({"on":true,"share":0.5,"text":"12","one":[7],"more":"a","inner":{"n":-1}})");
 }
 
+// The title is all that the backend knows of the game. Of the pets in SmallTitle(), only Pet2 is unlocked
+// from the start.
 TEST(Title, TheTutorialSellsThePetsThatAreUnlockedFromTheStart) {
   const std::string firstTable =
       "  table unlockedAt=1 island=8\n    Pet2 kind=Cat rarity=Common level=0\n  table";

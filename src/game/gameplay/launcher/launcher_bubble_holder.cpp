@@ -213,6 +213,7 @@ void LauncherBubbleHolder::FillFromSlotBehind(int slotNumber) {
 void LauncherBubbleHolder::FillSlot(LauncherBubbleSlot& slot) {
   if (currentState == States::DequeuingAllForLevelEnd || !slot.IsEmpty()) return;
   if (BubbleData* data = hopper->GetNextBubbleData()) {
+    if (IsSpecialPower(data->BubbleType())) specialPowerIsInHopper = false;
     const Engine::Vec3 hopperPosition =
         hopperLocation ? hopperLocation->GetTransform().Position() : Engine::Vec3(0);
     slot.SetBubble(gameplayService->BubblePool().GetBubble(data, hopperPosition).bubble);
@@ -352,7 +353,6 @@ void LauncherBubbleHolder::RefillAfterTurn() {
   const IRackEvents* rackEvents = gameplayService->RackEvents();
   const bool isTurnOver = !rackEvents || rackEvents->IsReadyForNextMove();
   if (!isTurnOver || IsWaitingForCharger()) return;
-  specialPowerIsInHopper = false;  // RefillSlots takes it out
   RefillSlots();
 }
 

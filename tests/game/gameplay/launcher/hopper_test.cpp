@@ -370,6 +370,29 @@ TEST(Launcher, TakesBackAShotThatNeverReachesTheRack) {
   EXPECT_EQ(level.Service().Hopper().RemainingBubbles(), 9) << "the shot must not be used up";
 }
 
+// The player swaps the special bubble of the full charge bar to the back, and loads a power-up. This pushes
+// the special bubble into the hopper. The power-up never reaches the rack, so it returns to the hopper, too,
+// and comes out first. The special bubble has to wait until the power-up has been shot again.
+TEST(Launcher, LoadsTheSpecialBubbleBehindAPowerUpThatWasTakenBack) {
+  PlayedLevel level(
+      "shots 9 next 1 2 3 4", rackOfAllColours,
+      {{"gameplay/ChargerSettings.tree", "+ChargerSettings chargePerSecond=60 fullChargeAmount=1"}});
+  GameplayService& service = level.Service();
+  dynamic_cast<Charger&>(*service.UI()->Charger()).ChargeBarTapped();  // gives it bubble 1, which fills it
+  level.PlayUntilReady();
+  ASSERT_EQ(LoadedBubbles(level), "SpecialPowerFireBall 2 3");
+  service.LauncherOfLevel().SwapButtonPressed();
+  level.PlayUntilReady();
+  service.OnPowerUpIsRequired().CallListeners({ItemType::PowerUpFireball});
+  level.PlayUntilReady();
+  ASSERT_EQ(LoadedBubbles(level), "PowerupFireBall 2 3");
+
+  ShootBubbleThatNeverArrives(level);
+  ASSERT_EQ(LoadedBubbles(level), "2 3 PowerupFireBall");
+  for (int shot = 1; shot <= 3; ++shot) level.ShootAtAngle(20);  // 2, 3 and the power-up
+  EXPECT_EQ(service.LauncherOfLevel().ActiveBubble()->Type(), BubbleType::SpecialPowerFireBall);
+}
+
 // Three bubbles (S) are shot in a fan. The middle one is turned aside in flight, and only the others arrive.
 TEST(Launcher, EndsTheTurnEvenWhenOneOfThreeShotsNeverReachesTheRack) {
   PlayedLevel level("def S BlockerBubble\nshots 9 next 1 2 3", rackOfAllColours);

@@ -47,6 +47,7 @@ TEST(IslandJourney, OnAFinishedIslandTheRobotTapsAndFeedsPetsAndOpensTheChestWit
     hasFedPets |= lastRewardForFeeding > 0;
     hasOpenedChest |= IslandGame::Upgrades().WasTreasureChestGranted();
   };
+  // The way to level 7 is long enough for the robot to do all of this.
   const Debug::JourneyReport report =
       Debug::MakeJourney({.goal = "level:7", .tutorials = false, .beforeFrame = beforeFrame});
   EXPECT_EQ(report.fault, "");

@@ -382,10 +382,11 @@ TEST_F(IslandLifeTest, APopupThatOpensAtAnyTimeWhileAnUpgradeIsBuiltCanBeClosed)
   }
 }
 
-TEST_F(IslandLifeTest, ATapAfterABuildingDoesNotCloseTheTextOfALesson) {
+// A toaster shows a text about each new upgrade. Lessons show their texts in the same toaster.
+TEST_F(IslandLifeTest, OnlyTheTextAboutAnUpgradeClosesAtTheNextTap) {
   auto& toaster = Screens().GetCachedUIContainer<Vexo::FTUE::ImageToaster>();
   toaster.Show(Vexo::FTUE::TalkingHeadCharacter::None, "Follow the arrow", {});
-  Island().IslandUpgradeCompletedForceInput();  // lets the next tap close the toaster about a building
+  Island().IslandUpgradeCompletedForceInput();  // lets the next tap close a text about an upgrade
   Press(sky, 0.5);
   EXPECT_TRUE(toaster.InitializedOrOpen()) << "only the lesson may close its own text";
 }

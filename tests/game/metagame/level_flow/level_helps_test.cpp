@@ -586,7 +586,7 @@ TEST(BoostsAndPowerUps, CostNothingIfTheBackendRefusesThePurchase) {
   }
 }
 
-// An armed power-up would prevent the offer.
+// An armed power-up would prevent the offer. So this tap must no longer arm one.
 TEST(ContinueOffer, OpensEvenIfAPowerUpIsTappedAfterTheLastBubble) {
   PowerUpGame game;
   ASSERT_TRUE(game.StartAtLevel(30));
@@ -914,9 +914,10 @@ TEST(PreGameUI, KeepsTheFireballOfAnAdIfNoLifeIsLeftForTheNextTry) {
   PowerUpGame game;
   ASSERT_TRUE(game.StartAtLevel(30));
   game.User().softNotificationOptIn = SoftNotificationOptIn::softOptOut;  // or a dialog asks about this
+  // For the daily challenge at the end of this test.
   LevelPlay::Current().SetEventLevels(&event);
   ASSERT_TRUE(game.LoseLevel());
-  ASSERT_TRUE(game.Tap("PreGameUI/WatchAd"));
+  ASSERT_TRUE(game.Tap("PreGameUI/WatchAd"));  // gives a fireball for the next try
   ASSERT_TRUE(game.Until([] { return Platform::Prompts::Current() != nullptr; }));
   LivesService::Instance().SetLives(0);  // as if unlimited lives ended during the ad
   Platform::Prompts::Choose("finish");
@@ -1043,6 +1044,8 @@ TEST(GameplayPet, IsNotExhaustedInTheFirstLevels) {
   EXPECT_TRUE(game.User().exhaustedPets.pets.empty());
 }
 
+// One of the player's pets comes along into the level, and brings additional bubbles. BubblesLeft counts
+// them, too.
 TEST(GameplayPet, BringsItsBubblesAgainIfTheLevelWasLeftBeforeAShot) {
   PowerUpGame game;
   ASSERT_TRUE(game.StartAtLevel(7));

@@ -218,6 +218,8 @@ TEST(LevelPlay, ReturnsTheLifeIfTheGameWasClosedBeforeTheFirstShot) {
     EXPECT_EQ(game.LivesOnBackend(), game.allLives);
   }
 
+  // A level takes its life in LevelBegan. Another call, as for a new level, is followed by a kill in the same
+  // frame.
   constexpr auto mode = Gameplay::GameplayMode::Standard;
   ASSERT_TRUE(game.EnterLevel());
   LevelPlay::Current().LevelBegan(

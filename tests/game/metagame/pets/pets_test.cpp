@@ -212,7 +212,8 @@ TEST_F(Pets, AHoveringPetKeepsItsHeightWhenMotionsAreMixed) {
   }
 }
 
-// All models of one pet share their materials.
+// All models of one pet share one copy of the loaded material. So what changes the copy is seen on all of
+// them.
 TEST_F(Pets, TheShopsShadingAffectsAllModelsOfAPetUntilTheShadedOneIsReturned) {
   PetGraphicsTemplate &shaded = *pools->Spawn(cat), &sameKind = *pools->Spawn(cat),
                       &otherKind = *pools->Spawn(dog);
@@ -229,7 +230,7 @@ TEST_F(Pets, TheShopsShadingAffectsAllModelsOfAPetUntilTheShadedOneIsReturned) {
   EXPECT_FLOAT_EQ(OutlineValue(sameKind, "_UpperEnd"), upperEnd);
   EXPECT_EQ(OutlineValue(otherKind, "_shadowing"), 0);
   const auto loadedMaterial = Engine::Load<Engine::Material>("pets/Outline");
-  EXPECT_EQ(loadedMaterial->Number(Engine::Material::Id("_UpperEnd")), 1) << "only copies may change";
+  EXPECT_EQ(loadedMaterial->Number(Engine::Material::Id("_UpperEnd")), 1) << "only the copy may change";
 
   shaded.Despawn();
   EXPECT_EQ(OutlineValue(sameKind, "_shadowing"), 0);

@@ -329,6 +329,7 @@ TEST(IslandScreen, OpensAnOfferByItselfOnlyOnceInEightHours) {
   game.Play(1.1);  // the screen looks for offers once a second
   ASSERT_TRUE(game.Screen().HasPromotionButton());
 
+  // An offer remains allowed until one has opened. After that, none is allowed for eight hours.
   ASSERT_TRUE(game.Tap("MetagameUI/Islands"));
   game.Screen().ShowPromotion();
   EXPECT_TRUE(game.Screen().IsAllowedToShowPromotionPopup())

@@ -59,6 +59,7 @@ TEST_F(SecondTap, OnLeaveLevelNeverConfirmsGivingUp) {
     ASSERT_TRUE(isChallenge ? EnterChallengeLevel() : EnterLevel());
     Level().CurrentTurn().Set(1);  // as if a bubble had been shot
     ASSERT_TRUE(Tap("GameplayUI/Settings"));
+    // In a standard level, the dialog's "Cancel" gives up the level.
     const char* giveUp = isChallenge ? "DontLeave/Leave" : "ConfirmUI2Buttons/Cancel";
     EXPECT_FALSE(SecondTapCouldPress(giveUp, /*button=*/"SettingsUI/Leave", secondsOfPatience));
     ASSERT_TRUE(Tap(giveUp));

@@ -261,7 +261,8 @@ TEST_F(Shop, MissingCoinsCostWhatTheTableSays) {
   EXPECT_EQ(ConvertCoinsUI::CalculateGemCosts(50), 5)
       << "an amount below the first row must cost its share of that row";
   User().ConvertCoinsGemsTable->Table = {{0, 0}, {100, 10}, {100, 10}};
-  EXPECT_EQ(ConvertCoinsUI::CalculateGemCosts(500), 10) << "two equal rows must not disturb the price";
+  EXPECT_EQ(ConvertCoinsUI::CalculateGemCosts(500), 10)
+      << "two equal rows give no rate, so the price must stay that of the last row";
 }
 
 TEST_F(Shop, CoinsAreBoughtOnceEvenIfTheAnswerIsLostOrLate) {
@@ -375,7 +376,7 @@ TEST_F(Shop, APetPurchaseThatIsRefusedLateIsReportedOnceTheIslandIsInViewAgain) 
 TEST_F(Shop, PetsBoughtDuringALevelArriveOneAfterTheOtherAfterIt) {
   ASSERT_TRUE(EnterLevel());
   const PetId pets[] = {BuyPet(), BuyPet()};
-  for (const PetId pet : pets) PetStatsUI::Present(pet);
+  for (const PetId pet : pets) PetStatsUI::Present(pet);  // waits until the player is back on the island
   Game().StartMetagame(/*levelWon=*/false);
   for (std::size_t i = 0; i < 2; ++i) {
     ASSERT_TRUE(OnTop<PetStatsUI>(20));
@@ -595,7 +596,8 @@ TEST_F(Shop, AcceptingAFriendsLifeOpensTheNextLevel) {
     const char* name;
     int livesBackMeanwhile;
     double secondsUntilAnswer;
-  } cases[] = {{"the only life", 0, 0}, {"the last missing life, and later than the spinner", 4, 12}};
+  } cases[] = {{"the only life", 0, 0},
+               {"the last missing life, and the answer comes when the spinner has gone", 4, 12}};
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);
     LoseAllLives();
@@ -846,14 +848,15 @@ TEST_F(Shop, TheCoinsOfAPendingPetPurchaseCannotBeSpentAgain) {
 
 TEST_F(Shop, APetPresentedAboveThePreGameScreenLeavesThatScreenOpen) {
   ASSERT_TRUE(Tap("MetagameUI/Play"));
-  // As in the shop: the island won't place this pet before its screen has closed.
+  // As in the shop, the island hears of the purchase first. So it waits with the new pet until the pet's
+  // screen has closed.
   PetListUI::OnPurchasedNewPet().CallListeners(PetId{20});
   ASSERT_EQ(BuyPet(), PetId{20});
   Screen<PetStatsUI>().Show(PetId{20}, /*justUnlocked=*/true, PetListUI::firstSection);
   ASSERT_TRUE(Tap("PetStatsUI/Continue"));
   Play(0.5);
   EXPECT_TRUE(CanTap("PreGameUI/Play"));
-  EXPECT_EQ(Island().Pets().size(), 1u);
+  EXPECT_EQ(Island().Pets().size(), 1u) << "the new pet must have arrived";
 }
 
 TEST_F(Shop, APetsModelStaysBehindAPopupAboveItsScreen) {
@@ -1009,7 +1012,8 @@ TEST_F(Shop, AnOfferDisappearsOnceItIsBoughtAndItsPetArrives) {
   EXPECT_FALSE(CanTap("MetagameUI/StarterPack"));
 }
 
-// There are as many places as pets in the shop, and a mythic pet takes one, too.
+// There are as many places as pets in the shop, and a mythic pet takes one, too. So no place is left for the
+// last pet from the shop.
 TEST_F(Shop, EveryPetCanBeBoughtEvenIfAMythicPetHasFilledAPlace) {
   BuyStarterPack();  // contains a mythic pet
   ASSERT_TRUE(Until([] { return Island().Pets().size() == 1; }, 15));
@@ -1023,7 +1027,7 @@ TEST_F(Shop, EveryPetCanBeBoughtEvenIfAMythicPetHasFilledAPlace) {
     for (const PetId pet : table.Pets) {
       const auto offer = UI::PetOffer::For(pet);
       if (pet == lastPet || offer.IsMythic()) continue;
-      EXPECT_FALSE(UI::AllPlacesForPetsAreTaken());
+      EXPECT_FALSE(UI::AllPlacesForPetsAreTaken()) << "only the last pet may lack a place";
       User().PurchasePet(offer.item, {}, [](const std::string& error) { ADD_FAILURE() << error; });
       ASSERT_TRUE(Until([pet] { return User().InventoryContainsPet(pet); }, 5));
     }
@@ -1129,6 +1133,7 @@ TEST_F(Shop, ARunningOfferReplacesItsPackInTheGemShop) {
   ASSERT_NE(promoted, shown.end());
   EXPECT_EQ(std::ranges::count(shown, offer.itemIdToOverride, &DiamondShopItemVO::itemId), 0);
 
+  // The cards for gems are numbered. Other items in the list, such as coins, have cards of their own.
   const auto cardNumber =
       std::ranges::count_if(shown.begin(), promoted, [](const auto& other) { return other.gemAmount > 0; });
   Platform::Prompts::SetViewer(this);
@@ -1136,7 +1141,8 @@ TEST_F(Shop, ARunningOfferReplacesItsPackInTheGemShop) {
   ASSERT_TRUE(Tap("Gems" + std::to_string(cardNumber) + "/Buy"));
   ASSERT_TRUE(Until([] { return Platform::Prompts::Current(); }, 5));
   EXPECT_EQ(Platform::Prompts::Current()->prompt.detail,
-            Backend::InAppPurchaseService::Instance().GetCurrencyString(offer.itemIdInCatalogue));
+            Backend::InAppPurchaseService::Instance().GetCurrencyString(offer.itemIdInCatalogue))
+      << "the store must ask for the offer's price";
   const int gems = GemsOnBackend();
   Platform::Prompts::Choose("buy");
   ASSERT_TRUE(Tap("PurchaseStatusUI/Ok"));

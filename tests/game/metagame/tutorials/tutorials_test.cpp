@@ -126,7 +126,9 @@ TEST(Tutorials, AnArrowMovesToTheButtonThatTakesOverItsId) {
     ASSERT_TRUE(game.PlayUntilShown(step));
     Vexo::FTUE::UIArrowHolder& before = *game.Tutorials().ArrowHolder(ArrowID::MetagameUIPetShopButton);
     Vexo::FTUE::UIArrowHolder& after = *game.Tutorials().ArrowHolder(ArrowID::MetagameUIPlayButton);
-    after.SetID(ArrowID::MetagameUIPetShopButton);  // now the arrow belongs at the Play button
+    // The lesson's arrow points to the button with this id. Now the Play button has it, too, and the last one
+    // counts.
+    after.SetID(ArrowID::MetagameUIPetShopButton);
     game.Play(1);
     EXPECT_TRUE(game.Shows(step));
     EXPECT_TRUE(after.HoldsAnArrow() && !after.TargetButton()->IsEnabled());
@@ -423,13 +425,13 @@ TEST(Tutorials, APlayerWithoutATutorialRecordBeginsWithTheLessonOfTheirLevel) {
     Step firstLesson;
   } cases[] = {{2, Step::FinishedLevel2IslandUpgradeXPButton},
                {4, Step::PetShopIntro2Step1},
-               {7, Step::FTUEEndFTUE},
+               {7, Step::FTUEEndFTUE},  // the end of the main tutorial
                {13, Step::PregameBoosterIntroExtraBubblesLevel13Start1}};
   for (const auto& c : cases) {
     SCOPED_TRACE(c.level);
     TutorialGame game;
     game.StartWithoutTutorialRecord(c.level);
-    Step first = Step::None;
+    Step first = Step::None;  // contextual lessons don't count, as they depend on the situation
     ASSERT_TRUE(game.PlayUntil([&] {
       const auto* showing = game.Tutorials().ShowingComponent();
       if (showing && !QIV::FTUE::FTUEStepExtension::IsContextualFTUE(showing->Step()))
@@ -451,7 +453,8 @@ TEST(Tutorials, ATapOnAColourEndsTheHintAndChoosesThatColour) {
   EXPECT_FALSE(game.Tap("ColorPickerDialogView/Cancel")) << "the lesson must block Cancel";
   ASSERT_TRUE(game.Tap("Color2"));
   game.Play(2);
-  EXPECT_TRUE(game.Shows(Step::Contextual_CustomizationFirstColorChangeApplyButton));
+  EXPECT_TRUE(game.Shows(Step::Contextual_CustomizationFirstColorChangeApplyButton))
+      << "the lesson must go on from the colours to the button Apply";
   const auto* picker =
       game.Tutorials().ArrowHolder(QIV::FTUE::ArrowID::CustomColorDialog)->ParentUIContainer();
   EXPECT_TRUE(picker->Object().Find("Panel/Mode/Sheet/Colors/Color2/Scaler/Chosen")->Active());
@@ -460,17 +463,19 @@ TEST(Tutorials, ATapOnAColourEndsTheHintAndChoosesThatColour) {
 TEST(Tutorials, TheLessonAboutFreeGemsIsNotRepeatedOnceTheyAreClaimed) {
   TutorialGame game;
   game.StartWithoutTutorialRecord(/*level=*/10);
-  ASSERT_TRUE(game.PlayUntilShown(Step::FTUEFreeDailyDiamonds1));
+  constexpr Step pointsToShop = Step::FTUEFreeDailyDiamonds1, pointsToFreeGems = Step::FTUEFreeDailyDiamonds3,
+                 speaksAfterTheClaim = Step::FTUEFreeDailyDiamonds4,
+                 endOfLesson = Step::FTUEFreeDailyDiamonds5;
+  ASSERT_TRUE(game.PlayUntilShown(pointsToShop));
   const int gems = game.User().Gems;
-  for (const Step step : {Step::FTUEFreeDailyDiamonds3, Step::FTUEFreeDailyDiamonds4})
-    ASSERT_TRUE(game.PlayUntilShown(step));
+  for (const Step step : {pointsToFreeGems, speaksAfterTheClaim}) ASSERT_TRUE(game.PlayUntilShown(step));
   EXPECT_GT(game.GemsOnBackend(), gems);
   game.Kill();
   ASSERT_TRUE(game.Start());
   ASSERT_TRUE(game.Tap("StartScreen/Play"));
   ASSERT_TRUE(game.Until([&] {
     EXPECT_FALSE(game.Tutorials().ShowingComponent()) << "no step of the lesson may be shown again";
-    return game.IsComplete(Step::FTUEFreeDailyDiamonds5);
+    return game.IsComplete(endOfLesson);
   }));
 }
 

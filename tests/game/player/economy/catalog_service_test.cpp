@@ -37,8 +37,8 @@ TEST_F(ItemCatalog, RewardsAndPetsAreTheSameFromTheBackendAndFromTheCacheFile) {
         .Bundle = {{.BundledItems = {"Fireball", "Fireball", "AimLineExtension"},
                     .BundledVirtualCurrencies = {{"GE", 50}}}}},
        {{Diamonds, 50}, {PowerUpFireball, 2, "Fireball"}, {AimLineExtension, 1, "AimLineExtension"}}},
-      // The items of an inner bundle count, but not its gems. An item that the catalog lacks is left out. The
-      // reward for a pet has the pet's number as its amount.
+      // The items of the inner bundle "Mixed" count, but without their ids, and its gems don't count. An item
+      // that the catalog lacks is left out. The reward for a pet has the pet's number as its amount.
       {{.ItemId = "Nested", .Bundle = {{.BundledItems = {"Missing", "Mixed", "Pet20"}}}},
        {{PowerUpFireball, 2}, {AimLineExtension, 1}, {Pet, 20, "Pet20"}}},
   };

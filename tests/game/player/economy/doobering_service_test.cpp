@@ -59,11 +59,11 @@ TEST_F(PetFeeding, AFeedingIsDueOnceADayAndAtOnceForANewPlayer) {
   SkipTime(static_cast<double>(secondsToFeeding - 1));
   Pets().CheckPetFeeding();
   EXPECT_EQ(feedings, 1) << "a second is still missing";
-  for (int second = 0; second < 70; ++second) {  // until the feeding's minute is over
+  for (int second = 0; second < 70; ++second) {  // until 10:31
     SkipTime(1);
     Pets().CheckPetFeeding();
   }
-  EXPECT_EQ(feedings, 2);
+  EXPECT_EQ(feedings, 2) << "a feeding must be due only once, although it is 10:30 for a whole minute";
 }
 
 TEST_F(PetFeeding, AFeedingThatAWrongClockHasPutOffIsCorrectedOnceTheServerHasToldTheTime) {

@@ -60,10 +60,12 @@ TEST_F(PlayersRewards, AClaimIsNeverQueuedAndARewardNeverAddedTwice) {
 
   // Without a login, a claim must fail at once, and not wait in the queue.
   Texts failed;
-  const auto onFail = [&](const vo::RewardVO* reward) { failed.push_back(reward ? reward->Id : "none"); };
+  const auto onFail = [&](const vo::RewardVO* reward) {
+    failed.push_back(reward ? reward->Id : "unknown reward");
+  };
   rewards.ClaimNextPendingReward({}, onFail);
   rewards.ClaimReward("c", {}, onFail);
-  EXPECT_EQ(failed, (Texts{"b", "none"}));
+  EXPECT_EQ(failed, (Texts{"b", "unknown reward"}));
   EXPECT_EQ(Actions().ActionQueueCount(), 0);
 
   // "b" is there already, and a reward needs an id. So only "c" is added.

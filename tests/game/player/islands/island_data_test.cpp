@@ -19,9 +19,9 @@ TEST(IslandData, TheBackendHasEveryIslandsChestAndRaritiesAndAPetForEveryPlace) 
   IslandUpgradeRarityVO rarities;
   for (const auto& [key, json] : title.fixedData)
     if (key == "islandUpgradeRarities") Engine::FromJsonText(rarities, json);
-  std::set<std::pair<int, std::string>> priced;
+  std::set<std::pair<int, std::string>> upgradesWithRarity;
   for (const auto& island : rarities.islands)
-    for (const auto& upgrade : island.Upgrades) priced.emplace(island.IslandId, upgrade.Id);
+    for (const auto& upgrade : island.Upgrades) upgradesWithRarity.emplace(island.IslandId, upgrade.Id);
 
   std::size_t places = 0;
   for (const auto& island : Engine::Load<Backend::AllIslandData>("islands/All")->islands) {
@@ -29,10 +29,12 @@ TEST(IslandData, TheBackendHasEveryIslandsChestAndRaritiesAndAPetForEveryPlace) 
     EXPECT_TRUE(chest && chest->kind == Platform::Backend::CatalogItem::Kind::Chest) << island->Id();
     for (const bool isMajor : {true, false})
       for (const auto& upgrade : island->IslandUpgrade().Entries(isMajor))
-        EXPECT_TRUE(priced.contains({island->Id(), upgrade.Id})) << island->Id() << ' ' << upgrade.Id;
+        EXPECT_TRUE(upgradesWithRarity.contains({island->Id(), upgrade.Id}))
+            << island->Id() << ' ' << upgrade.Id;
     places += island->TotalSpawnPoints();
   }
-  EXPECT_EQ(places, title.petPrices.size());  // else the last chest never opens, or a pet has no home
+  EXPECT_EQ(places, title.petPrices.size())
+      << "with too few pets in the shop, the last chest never opens; with too many, a pet has no home";
 }
 
 TEST(IslandData, RefusesUpgradesThatCouldNeverBeBuiltOrToldApart) {

@@ -84,7 +84,8 @@ class IslandUpgrades : public testing::Test, public Engine::Tracked {
 };
 
 // The island has the upgrades major1, then major3, then minor1. It has room for one pet, and for two once
-// major3 is built.
+// major3 is built. IsUpgradeAvailable("major3", …) says whether it is its turn, whatever it costs. Without
+// arguments, it says whether the player can afford anything.
 TEST_F(IslandUpgrades, AnUpgradeIsBuiltInItsTurnAndPaidOnce) {
   ListenToMajorUpgrades();
   constexpr int coinsLeft = major3Price - 1;
@@ -169,7 +170,8 @@ TEST_F(IslandUpgrades, TheNextIslandNeedsAllUpgradesOfTheFirstOneAndItsPrice) {
   Service().UnlockNextIsland();
   EXPECT_EQ(Service().GetActiveIslandUpgradeUserData()->IslandIndex, 1);
   EXPECT_EQ(game.CoinsOnBackend(), 1000);
-  EXPECT_FALSE(Service().IsUpgradeAvailable()) << "nothing is left to buy on the first island";
+  EXPECT_FALSE(Service().IsUpgradeAvailable())
+      << "the player is still on the first island, where nothing is left to buy";
 }
 
 // On the second island, which is the last one, major1 costs 500 coins and minor1 costs 50.

@@ -382,7 +382,7 @@ TEST(Connect, ReportsAConnectionThatGetsNoAnswer) {
   EXPECT_FALSE(Vexo::LoadingScreen::IsSpinnerActive());
 }
 
-TEST(Connect, StaysConnectedWhenALoginFailsForAWhile) {
+TEST(Connect, TheAccountStaysConnectedToFacebookAfterFailedLogins) {
   Friend game;
   const SavedGame saved = game.BeginConnectedGame("ann", /*level=*/10);
   game.Launch("ann");
@@ -468,7 +468,9 @@ TEST(AccountConflict, AfterAKillDuringTheSwitchOneOfTheTwoGamesIsThereWhole) {
     int writes = 0;
   };
   std::set<std::string> accountsAfterTheKill;
-  for (const int writes : {3, 16}) {  // how many files are still written before the kill
+  // How many files are still written before the kill: too few for the switch, or enough for its beginning.
+  constexpr int writesBeforeSwitch = 3, writesDuringSwitch = 16;
+  for (const int writes : {writesBeforeSwitch, writesDuringSwitch}) {
     SCOPED_TRACE(writes);
     Friend game;
     const SavedGame annsGame = game.BeginConnectedGame("ann", /*level=*/20, /*majorUpgrades=*/1);
@@ -546,6 +548,7 @@ TEST(AccountConflict, ASwitchLoadsTheAccountsUnsentSaveEvenIfTheBackendRefusesIt
 
   ASSERT_TRUE(game.Restart("bob"));
   ASSERT_TRUE(game.ChooseGameOf("Ann"));
+  // While the login to Ann's account waits for its answer, the backend begins to refuse saves.
   Faults::Of(Service::Backend).SetDelay(1);
   ASSERT_TRUE(game.ConfirmSwitchAndStopDuringTheLogin());
   {
@@ -744,7 +747,8 @@ TEST(AccountConflict, ATokenOfAnotherAccountIsDroppedAtTheNextStart) {
   game.ExpectGame(bobsGame, /*isConnected=*/false);
 }
 
-// Ann asks Bob twice for a life. He sends it when his game starts.
+// Ann asks Bob twice for a life. His game sends it at its next start. The start after that, two days later,
+// must not send another.
 TEST(Friends, SendOnlyOneLifeWhenTheyAreAskedTwice) {
   Friend game;
   ASSERT_TRUE(game.BeginConnected("bob"));
@@ -762,8 +766,9 @@ TEST(Friends, SendOnlyOneLifeWhenTheyAreAskedTwice) {
   auto& lives = LivesService::Instance();
   lives.SetLives(1);
   EXPECT_EQ(game.LivesWaiting(), 1);
+  // Ann accepts the life while the backend is slow.
   Faults::Of(Service::Backend).SetDelay(12);  // longer than the spinner shows
-  lives.AcceptAndSendLivesBack({});
+  lives.AcceptAndSendLivesBack(/*onDone=*/{});
   ASSERT_TRUE(game.EmptyQueue());
   Faults::Clear();
   EXPECT_EQ(game.DialogHeadline(), "") << "a late answer must not cause an error message";
@@ -777,13 +782,14 @@ TEST(Friends, ACharacterOfTheGameSendsOneLifeADayWhenSheIsAsked) {
   ASSERT_TRUE(game.BeginConnected("ann"));
   for (int time = 0; time < 2; ++time) {
     ASSERT_TRUE(game.AskForLives("Pippa"));
-    game.Pass(25);
-    EXPECT_EQ(game.LivesWaiting(), 1);
+    game.Pass(/*seconds=*/25);
+    EXPECT_EQ(game.LivesWaiting(), 1) << "she must answer only one request a day";
   }
   Engine::App::SimulateBackground(Friend::day);
   game.Play(1);
   EXPECT_EQ(game.LivesWaiting(), 2) << "the second request must be answered on the next day";
 
+  // Her messages show her name and picture, like those of other friends.
   auto& facebook = FacebookService::Instance();
   const char* pippasId = "1001";
   EXPECT_TRUE(facebook.GetProfilePicture(pippasId)) << "it must have been loaded for her message";

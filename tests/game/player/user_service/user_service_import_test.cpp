@@ -23,7 +23,7 @@ class RecordImport : public PlayerTest {
 // save.
 TEST(RecordConflict, TheNewerCopyWinsAndTheLevelNeverFalls) {
   enum class Saved { BeforeTheStart, InThisRun };
-  // A pull is a refresh during the game. It leaves the level and the like as they are.
+  // A pull is a refresh during the game. It never replaces the level and the like, however new it is.
   enum class Import { Login, Forced, Pull };
   struct Case {
     const char* name;
@@ -40,7 +40,7 @@ TEST(RecordConflict, TheNewerCopyWinsAndTheLevelNeverFalls) {
       {"older, but forced", Saved::BeforeTheStart, Import::Forced, -500, 8, true, 10},
       {"a pull", Saved::BeforeTheStart, Import::Pull, 500, 14, false, 10},
       {"newer than the file, older than this run's save", Saved::InThisRun, Import::Login, -1, 10, false, 10},
-      {"this run's own save", Saved::InThisRun, Import::Login, 0, 10, false, 10},
+      {"as old as this run's save", Saved::InThisRun, Import::Login, 0, 10, false, 10},
       {"another device's, after this run's save", Saved::InThisRun, Import::Login, 1, 11, true, 11},
   };
   for (const Case& c : cases) {
@@ -95,6 +95,7 @@ TEST_F(RecordImport, IslandUpgradesFromTheBackendReplaceOnlyLesserOnes) {
   }
 }
 
+// A "doobering" is a feeding of the pets, and `nextGrant` is the time of the next one.
 TEST_F(RecordImport, DayCountersAndFeedingTimesFromTheBackendAreResetWhenTheyAreOutOfDate) {
   BackendSettings::Instance().dooberingSettings.feedingMoment = {.hour = 18, .minute = 30};
   const std::int64_t local = Vexo::DateUtilities::GetCurrentLocalTimestamp();
@@ -246,11 +247,12 @@ TEST_F(RecordImport, EventsGetTheirSettingsAndThePlayersProgress) {
   EventsForTests events;
   User().SetLiveEvents(&events);
   Info info = NewAccount();
-  // The keys are fixed. Their numbers are part of the names.
+  // The keys are always these: the game doesn't evaluate the numbers in them.
   info.TitleData = {{"collectionEvent_clientVersion1007006", "settings of the collection event"},
                     {"dailyChallenges_clientVersion1007000", "settings of the challenges"}};
   info.UserData = {{"DailyChallenge", {"player's challenges"}}};
   LogIn(info);
+  // All settings must come first, and then the player's progress.
   EXPECT_EQ(events.imported,
             (Texts{"settings of the challenges", "settings of the collection event", "player's challenges"}));
 }

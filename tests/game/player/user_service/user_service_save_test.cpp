@@ -192,7 +192,8 @@ TEST_F(SavedRecord, AfterDamageToTheSaveFileThePlayerKeepsTheLevelEvenOffline) {
     User().ToNextLevel(level);
     User().SaveUserData();
   }
-  Restart(60, [&] { Engine::Files::Write(Path("user_data.dat"), Encoded("{damaged")); });
+  // After the restart, the player doesn't log in.
+  Restart(/*secondsLater=*/60, [&] { Engine::Files::Write(Path("user_data.dat"), Encoded("{damaged")); });
   EXPECT_TRUE(User().UserDataCacheValid) << "the older copy must have been read";
   EXPECT_EQ(User().CurrentLevel, 9) << "the level must come from the queue file, not from the older copy (8)";
 }

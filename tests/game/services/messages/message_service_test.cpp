@@ -45,9 +45,10 @@ TEST_F(Messages, APayloadKeepsTheTypeThatItWasFirstReadAs) {
   EXPECT_FALSE(messages.GetFirstMessage(Type::CollectionEvent)->Payload<CollectionEventMessagePayloadVO>());
 }
 
-// `calls` collects the calls of OnMessagesUpdated.
+// At each call of OnMessagesUpdated, the fixture adds "updated " to `calls`.
 TEST_F(Messages, AMessageOfUnknownTypeChangesNothingAndAnEmptyTextRemovesAll) {
   CrashReportsForTests reports;
+  // The type is unknown because of its small letters: it should be "SendLives".
   store->json = R"({"messages":[{"messageType":"sendlives","id":"4"}]})";
   messages.Load();
   EXPECT_EQ(messages.GetMessages().size(), 3u) << "the three messages from before must stay";
@@ -59,7 +60,8 @@ TEST_F(Messages, AMessageOfUnknownTypeChangesNothingAndAnEmptyTextRemovesAll) {
   EXPECT_EQ(calls, "updated ");
 }
 
-// Messages 1 and 3 are lives from friends, and 2 is about an event.
+// Messages 1 and 3 are lives from friends, and 2 is about an event. At each call of OnMessagesUpdated, the
+// fixture adds "updated " to `calls`.
 TEST_F(Messages, SeveralMessagesAreRemovedFromTheBackendInOneCall) {
   const vo::MessageVO copy = *messages.GetFirstMessage(Type::CollectionEvent);
   // A copy isn't in the list, so it is ignored, here and below.

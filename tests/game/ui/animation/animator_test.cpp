@@ -242,7 +242,8 @@ TEST_F(AnimationHelpers, ARoutineCanWaitUntilAClipHasReachedATimeOrAWeight) {
       << "it must not wait after the clip's end";
   EXPECT_EQ(framesUntil(waitForTime("nod", end)), startup) << "it must not wait for a clip that doesn't play";
 
-  // While the clip plays, its weight is 1. At its end, the weight falls to 0.
+  // Clips fade in to weights from 0.5 on, and fade out to lower ones. This clip has the weight 1 while it
+  // plays, and 0 at its end.
   EXPECT_EQ(framesUntil(WaitForAnimationWeight(&bee, "wave", 0.8f)), startup)
       << "a high weight must be reached from below, which a playing clip has done";
   EXPECT_EQ(framesUntil(WaitForAnimationWeight(&bee, "wave", 0.2f)), startup + wholeClip)

@@ -121,10 +121,10 @@ TEST(Line2D, AnUpdateKeepsTheDataThatItIsToldToKeep) {
   const std::vector<Vec3> before = line.Vertices();
   points.emplace_back(Vec3(0, 5, 0));
   line.UpdateLine(points, {.tilingV = 3}, /*localSpace=*/nullptr, {.verts = false});
-  EXPECT_EQ(line.Vertices(), before);
+  EXPECT_EQ(line.Vertices(), before) << "the new point must not have made a second piece yet";
   EXPECT_EQ(line.Uvs().back(), Vec2(1, 3)) << "the texture must repeat three times, as tilingV says";
 
-  // Now the line gets its second piece. Each piece has four vertices.
+  // This update computes the vertices anew, so the line gets its second piece. Each piece has four vertices.
   constexpr int endOfFirstPiece = 3, endOfSecondPiece = 7;
   line.UpdateLine(points, /*look=*/{}, /*localSpace=*/nullptr, {.uvs = false});
   ASSERT_EQ(line.Uvs().size(), 8u) << "each vertex must have a UV";

@@ -15,7 +15,8 @@ TEST(Screenshots, AreSquareAndShowOnlyTheCamerasViewInEveryWindow) {
     int width, height;
     int offset;  // how many pixels above the middle of the window to take the square from
     int largestSide = wholePicture;
-  } windows[] = {{60, 21, 0}, {60, 21, 15}, {21, 60, 0}, {21, 60, 500}, {21, 60, -500}, {45, 60, 9, 21}};
+  } windows[] = {{60, 21, 0},   {60, 21, 15},   {21, 60, 0},
+                 {21, 60, 500}, {21, 60, -500}, {45, 60, /*offset=*/9, /*largestSide=*/21}};
   // The shorter side of the window, or the largest side that is asked for. An offset of 500 is beyond the
   // window's edge, and must be limited.
   constexpr int expectedSide = 21;

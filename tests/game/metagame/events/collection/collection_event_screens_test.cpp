@@ -374,7 +374,7 @@ TEST(CollectionEventScreens, StartNoLevelOnceTheEventHasEnded) {
   ASSERT_TRUE(game.Until([&] { return game.CanTap("PreGameUI/Play"); }));
   ASSERT_TRUE(EndEvent(game));
   ASSERT_TRUE(game.Tap("PreGameUI/Play"));
-  ASSERT_TRUE(game.Tap("MainUI/Close"));
+  ASSERT_TRUE(game.Tap("MainUI/Close")) << "instead of a level, the event's main screen must be there";
   EXPECT_TRUE(game.ReturnsToIslandScreen());
 }
 

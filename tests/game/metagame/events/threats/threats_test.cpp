@@ -122,7 +122,7 @@ class ThreatsTest : public testing::Test, public ChallengeScreensGame {
 };
 
 // The challenge has two themes: first gulls come to the island, and then moles. Each time, they take one pet
-// away from its place.
+// away from its place. The camera flies to them (`OnTarget` is when it looks at them), and back (`Idle`).
 TEST_F(ThreatsTest, ComeWithTheirThemeAndLeaveWhenItIsCompletedOrLost) {
   EXPECT_EQ(ThreatOnIsland(), noTheme);
   Metagame().MetagameReadyForInteraction();
@@ -232,7 +232,7 @@ TEST_F(ThreatsTest, TheThreatenedPetIsNotFed) {
 
 // A pet that is threatened can't be fed. Here it is the only one on its island.
 TEST_F(ThreatsTest, IfNoOtherPetLivesHereTheFeedButtonLeadsToAnEarlierIsland) {
-  SetOnline(true);
+  SetOnline(true);  // the backend sells the pets
   Upgrades().UnlockIsland(1);
   Metagame().TravelTo(1);
   ASSERT_TRUE(AwaitIsland());
@@ -247,7 +247,7 @@ TEST_F(ThreatsTest, IfNoOtherPetLivesHereTheFeedButtonLeadsToAnEarlierIsland) {
 
   ASSERT_TRUE(Tap("MetagameUI/Feed"));
   ASSERT_TRUE(Until([] { return Metagame().IslandLoaded() && Island().PetFeedingSpawnPoint(); }, 15));
-  EXPECT_EQ(User().CurrentIsland, 0);
+  EXPECT_EQ(User().CurrentIsland, 0) << "the pets on the first island can be fed";
 }
 
 // The game calls SetThreatVisibility(false) before it shows what is built, and SetThreatVisibility(true)
@@ -271,7 +271,7 @@ TEST_F(ThreatsTest, GullsHideWhileSomethingIsBuiltAndMolesStay) {
 
 TEST_F(ThreatsTest, OneMoreComesOnceTheSixthMajorUpgradeIsBuilt) {
   MarkBuilt(/*majors=*/6, /*minors=*/0);
-  ImportProgress({.theme = moles, .lastIntroducedTheme = moles});
+  ImportProgress({.theme = moles, .lastIntroducedTheme = moles});  // introduced, so they are there at once
   EXPECT_EQ(ThreatsInSight(), usualThreats + 1);
 }
 
@@ -332,7 +332,8 @@ TEST_F(ThreatsTest, ReleaseTheCameraIfTheChallengeEndsWhileTheyAreShown) {
   EXPECT_EQ(PetsAwayFromTheirPlaces(), std::vector<PetId>());
 }
 
-// To introduce threats, a speaker announces them, and then the camera flies to them.
+// To introduce threats, a speaker announces them, and then the camera flies to them. From then on, they keep
+// one pet away from its place.
 TEST_F(ThreatsTest, HideUntilTheNextIntroductionIfTheCamerasFlightToThemWasCancelled) {
   Threats().TriggerContent();  // begins the flight
   ASSERT_TRUE(AwaitCamera(State::OnTarget));
@@ -348,7 +349,7 @@ TEST_F(ThreatsTest, HideUntilTheNextIntroductionIfTheCamerasFlightToThemWasCance
     Island().Activate();
     Play(3);
     EXPECT_EQ(ThreatsInSight(), 0) << "the threats must wait for the next flight";
-    EXPECT_EQ(PetsAwayFromTheirPlaces(), std::vector<PetId>());
+    EXPECT_EQ(PetsAwayFromTheirPlaces(), std::vector<PetId>()) << "hidden threats must take no pet away";
   }
 }
 
@@ -400,7 +401,7 @@ TEST_F(ThreatsTest, OfAnotherIslandAreIntroducedWithoutACameraFlight) {
   Threats().TriggerContent();  // introduces the moles
   EXPECT_TRUE(Challenges().PlayerData()->IsCurrentThemeIntroductionDone());
   EXPECT_EQ(Cameras().AnimationState(), State::Idle);
-  EXPECT_EQ(ThreatOnIsland(), noTheme);
+  EXPECT_EQ(ThreatOnIsland(), noTheme) << "the moles are on the other island";
 }
 
 }  // namespace
