@@ -179,8 +179,10 @@ TEST(GameplayService, ReportsWhatThePlayerHasUsedSinceTheLastRestart) {
     std::map<ItemType, int> powerUps;
   } reported;
   level.host.OnReport = [&](const LevelReport& report) {
-    reported = {.purchases = report.desperateBuys, .remainingBubbles = report.remainingBubbles};
-    reported.boosts.assign(report.preGameBoostersUsed.begin(), report.preGameBoostersUsed.end());
+    reported = {.purchases = report.desperateBuys,
+                .remainingBubbles = report.remainingBubbles,
+                .boosts = {report.preGameBoostersUsed.begin(), report.preGameBoostersUsed.end()},
+                .powerUps = {}};
     for (const PowerUpUse& use : report.powerUpsUsed) reported.powerUps[use.type] += use.count;
   };
   using enum ItemType;
