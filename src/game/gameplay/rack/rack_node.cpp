@@ -33,7 +33,7 @@ bool IsFinal(RackNode::State state) {
 bool IsDisconnectedState(RackNode::State state) {
   return state == RackNode::State::DissconnectedFromAnchor || state == RackNode::State::StillChecking;
 }
-/// Returns the later result. If both are from the same step, `disconnected` wins.
+/// Returns the later result. Of two from the same step, the one that is disconnected counts.
 ClusterResult LaterResult(const ClusterResult& a, const ClusterResult& b) {
   if (a.resolutionStep != b.resolutionStep) return a.resolutionStep > b.resolutionStep ? a : b;
   const bool isDisconnected = IsDisconnectedState(a.state) || IsDisconnectedState(b.state);
