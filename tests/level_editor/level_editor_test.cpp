@@ -46,9 +46,10 @@ TEST(LevelEditor, EqualSettingsHaveTheSameColour) {
   editor.serializationObject = new LevelEditorSerializationObject;
   editor.serializationObject->bubbleComponentDataDictionary = {{WheelSettings(/*clockwise=*/false), {}},
                                                                {WheelSettings(/*clockwise=*/true), {}}};
-  const std::vector<Engine::Colour>& colours = editor.serializationObject->selectionColor;
 
-  EXPECT_EQ(editor.GetColor({WheelSettings(/*clockwise=*/true)}), colours.at(1))
+  const Engine::Colour colourOfClockwiseWheels = editor.GetColor({WheelSettings(/*clockwise=*/true)});
+  const std::vector<Engine::Colour>& colours = editor.serializationObject->selectionColor;
+  EXPECT_EQ(colourOfClockwiseWheels, colours.at(1))
       << "the second settings in the dictionary must have the second colour";
   EXPECT_EQ(colours.size(), 2u + 2u) << "two more colours must be kept for new settings";
   EXPECT_EQ(editor.GetColor({SpawnerSettings()}), Engine::Colour::Hex(0x0000ff))
