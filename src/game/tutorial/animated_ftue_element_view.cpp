@@ -62,7 +62,7 @@ void AnimatedFTUEElementView::Show() {
 void AnimatedFTUEElementView::FadeOut() {
   Vexo::ServiceLocator::GetUIService()->OnBackButtonRedirect.DeregisterListener(
       Engine::Listen<&AnimatedFTUEElementView::OnPlayerTap>(this));
-  animationHelper->SetAnimationParameterValue(/*open=*/false);
+  animationHelper->SetAnimationParameterValue(/*value=*/false);
 }
 
 void AnimatedFTUEElementView::OnUIAnimationEnded(bool open) {

@@ -29,7 +29,7 @@ class Skinning : public testing::Test {
   }
   /// Returns where the hand is now, in the arm's own space. It belongs to the bone of the elbow.
   static Vec3 HandPosition(SceneObject& arm, const char* pathOfElbow = "Elbow") {
-    return arm.Get<SkinnedRenderer>()->MovedByBone(*arm.Find(pathOfElbow), /*atRest=*/{3, 0, 0});
+    return arm.Get<SkinnedRenderer>()->MovedByBone(*arm.Find(pathOfElbow), /*point=*/{3, 0, 0});
   }
 
   TestWorld world;

@@ -78,7 +78,8 @@ void Hopper::Clear() {
   boostsAwaitingBanner.clear();
   extraBubbleDataInUse = 0;
   onLerpingIsDone.Clear();
-  if (additionalBubblesSwarm) additionalBubblesSwarm->Deactivate(/*fireReachedTargetEvent=*/false);
+  if (additionalBubblesSwarm)
+    additionalBubblesSwarm->Deactivate(/*fireReachedTargetEventForStillActiveSwarmElements=*/false);
   if (additionalBubblesPool) additionalBubblesPool->Clear();
   ShowBoosterIcon(false);
   StopRoutines();

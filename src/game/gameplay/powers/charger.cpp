@@ -104,7 +104,7 @@ void Charger::LevelEnded(bool) { StopCharging(); }
 
 void Charger::StopCharging() {
   currentState = States::Restarting;
-  swarmLerperForChargeParticles->Deactivate(/*fireReachedTargetEvent=*/true);
+  swarmLerperForChargeParticles->Deactivate(/*fireReachedTargetEventForStillActiveSwarmElements=*/true);
   ResetCharge();
 }
 
@@ -308,7 +308,7 @@ void Charger::EmptyBarAfterSpecialBubble() {
 /// Charge links can't fly to a hidden bar, so they arrive immediately.
 void Charger::HideBarForPowerUp(PowerUpRequest) {
   ShowBar(false);
-  swarmLerperForChargeParticles->Deactivate(/*fireReachedTargetEvent=*/true);
+  swarmLerperForChargeParticles->Deactivate(/*fireReachedTargetEventForStillActiveSwarmElements=*/true);
 }
 
 void Charger::ShowBarAfterPowerUp(ItemType) {

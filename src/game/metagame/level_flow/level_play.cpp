@@ -297,7 +297,7 @@ void LevelPlay::GrantStandardWin(const Gameplay::LevelResult& result) {
 void LevelPlay::ShowSettings() {
   auto& settings = game->UI()->GetUIContainer<SettingsUI>();
   settings.OnQuitWanted.RegisterListener(Listen<&LevelPlay::QuitGameplay>(this));
-  settings.Show(*game, /*gameplay=*/true);
+  settings.Show(*game, /*inLevel=*/true);
 }
 
 void LevelPlay::QuitGameplay() { UI::UIHelper::QuitGameplay(*game); }

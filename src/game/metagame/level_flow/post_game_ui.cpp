@@ -81,7 +81,7 @@ void PostGameUI::PrepareContent(IGameService& game, const LevelData& level, int 
   DrawScore(0);
 }
 
-/// Shows "Level 12 completed" or, after an event level, the same text without a number.
+/// Shows "Level 12 done!" or, after an event level, the same text without a number.
 void PostGameUI::DrawHeading() {
   // CurrentLevel is already the index of the next level. As indices begin at 0, it equals the number of the
   // won level.

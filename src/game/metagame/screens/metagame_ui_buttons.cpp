@@ -62,7 +62,7 @@ void MetagameUI::ShowOrderBoard() {
 
 void MetagameUI::ShowSettings() {
   SettingsUI::OnLanguageChanged().RegisterListener(Engine::Listen<&MetagameUI::UpdatePlayButtonText>(this));
-  gameService->UI()->GetUIContainer<SettingsUI>().Show(*gameService, /*gameplay=*/false);
+  gameService->UI()->GetUIContainer<SettingsUI>().Show(*gameService, /*inLevel=*/false);
 }
 
 void MetagameUI::ShowIslandSelection() {

@@ -72,7 +72,7 @@ void DiamondShopItem::UpdateCollectibles() {
     collectibleItemAmountText->SetEdge(*edge);
 }
 
-/// Shows a banner such as "Most popular", and the discount, if the offer has them.
+/// Shows a banner such as "Favourite", and the discount, if the offer has them.
 void DiamondShopItem::UpdateBanner() {
   const std::string& id = shopItemVO.bannerId;
   const bool hasText = id == bannerIdBestValue || id == bannerIdMostPopular;

@@ -48,7 +48,7 @@ class PendingPurchase : public Engine::Tracked, public std::enable_shared_from_t
   /// closed that dialog since, even if it is open again.
   void CloseDialog();
   static void ShowFailure();
-  /// Shows "Please wait until your last purchase is finished".
+  /// Asks the player to wait until the last purchase is finished.
   static void ShowWaitNotice();
 
  private:

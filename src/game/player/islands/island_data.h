@@ -1,8 +1,8 @@
 // The record of one island:
 //
-//   +IslandData id=8 sceneName=KettleCove assetBundleName=island_ftux sprite=islands/kettle_cove
+//   +IslandData id=8 sceneName=KettleCove assetBundleName=island_ftux sprite=islands/postcards/KettleCove
 //     islandUpgrade TreasureChestBundleId=TreasureChest8 InitialSpawnPoints=4
-//       NextIslandUnlock Coins=500 Sprite=islands/mistwood
+//       NextIslandUnlock Coins=500 Sprite=islands/postcards/Mistwood
 //       Major
 //         - Id=major1
 //         - Id=major2 DependsOn=major1 UnlockSpawnPoints=1

@@ -50,7 +50,7 @@ TEST_F(LevelScreens, SettingsTakeEffectAtOnceAndAreShownWhenTheScreenOpensAgain)
   Engine::SceneObject& panel = *settings.Object().Child("Panel");
   auto toggle = [&](const char* row) { return panel.Child(row)->FindInSubtree<Engine::Toggle>(); };
   auto& language = *panel.FindInSubtree<Engine::Dropdown>();
-  settings.Show(game, /*gameplay=*/true);
+  settings.Show(game, /*inLevel=*/true);
   EXPECT_TRUE(game.Input()->IsPaused());
   language.Open();
   settings.BackButtonPressed();
@@ -64,7 +64,7 @@ TEST_F(LevelScreens, SettingsTakeEffectAtOnceAndAreShownWhenTheScreenOpensAgain)
   settings.InstantClose();
   EXPECT_FALSE(game.Input()->IsPaused());
 
-  settings.Show(game, /*gameplay=*/false);
+  settings.Show(game, /*inLevel=*/false);
   EXPECT_FALSE(game.Input()->IsPaused());
   EXPECT_FALSE(panel.Child("Leave")->ActiveSelf());
   EXPECT_EQ(language.Options().size(), 2u);

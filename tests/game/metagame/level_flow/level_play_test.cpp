@@ -349,7 +349,7 @@ TEST(LevelPlay, ShowsALostLifeOnlyAfterALevelThatTookOne) {
     AccountGame game;
     ASSERT_TRUE(game.Start());
     game.User().CurrentLevel = 17;
-    if (!tookLife) game.User().SetCheatUnlimitedLivesTime(ServerNow(), /*seconds=*/3600);
+    if (!tookLife) game.User().SetCheatUnlimitedLivesTime(ServerNow(), /*durationInSeconds=*/3600);
     ASSERT_TRUE(game.EnterLevel());
     Engine::App::SimulateBackground(4000);
 

@@ -214,7 +214,7 @@ class Shop : public testing::Test, public IslandGame {
         {"promotion", [=] { Screen<PromotionUI>().Show(Game(), starterPack, /*manuallyOpened=*/true); }},
         {"rate us", [] { RateUsUI::OnRateUsDue(); }},
         {"what's new", [] { Screen<WhatsNewUIContainer>().Show(std::function<void()>()); }},
-        {"settings", [] { Screen<SettingsUI>().Show(Game(), /*gameplay=*/false); }},
+        {"settings", [] { Screen<SettingsUI>().Show(Game(), /*inLevel=*/false); }},
         {"reward",
          [] {
            Screen<RewardUIContainer>().Show({{ItemType::Coins, 5}}, {});
@@ -1266,7 +1266,7 @@ TEST_F(Shop, TheContinueOfferCountsDownAndStaysOpenUntilItsCallerClosesIt) {
   const std::string duringCountdown = "Hurry", afterCountdown = "Two to go";
   int timesCancelled = 0;
   screen.SetTimer(3);
-  screen.ShowDesperateBuyPurchase(/*headline=*/"More?", duringCountdown, afterCountdown,
+  screen.ShowDesperateBuyPurchase(/*title=*/"More?", duringCountdown, afterCountdown,
                                   /*amountOfBubbles=*/5, /*confirm=*/{}, item, /*sprite=*/{},
                                   /*cancel=*/[&](auto&) { ++timesCancelled; }, PurchaseConfirmUI::noLevel);
   EXPECT_EQ(TextAt(screen, "Panel/Timer/Number"), "3");

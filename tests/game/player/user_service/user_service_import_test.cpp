@@ -65,7 +65,7 @@ TEST(RecordConflict, TheNewerCopyWinsAndTheLevelNeverFalls) {
                               {"lostLevels", 2},
                               {"hasRatedUs", true}};
     info.UserData = {{"UserData", {online.dump()}}};
-    user.ImportPlayFabUserData(info, /*force=*/c.import == Import::Forced,
+    user.ImportPlayFabUserData(info, /*forcePlayfabDataCopy=*/c.import == Import::Forced,
                                /*processUserData=*/c.import != Import::Pull);
 
     EXPECT_EQ(user.CurrentLevel, c.expectedLevel);

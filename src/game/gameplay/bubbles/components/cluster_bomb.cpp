@@ -145,7 +145,7 @@ void BubbleComponentClusterBomb::BubbleCleared() {
 void BubbleComponentClusterBomb::ReturnSwarmToPool() {
   currentState = States::Idle;
   // Calls SplinterLanded for splinters that are still flying. In the state Idle, they vanish without a blast.
-  swarm->Deactivate(/*fireReachedTargetEvent=*/true);
+  swarm->Deactivate(/*fireReachedTargetEventForStillActiveSwarmElements=*/true);
   swarm->OnTransformReachedTarget.DeregisterListener(
       Listen<&BubbleComponentClusterBomb::SplinterLanded>(this));
   swarm->Despawn();
