@@ -63,9 +63,14 @@ class RecordWithBackend : public testing::Test {
   /// Returns whether the backend has granted the reward.
   bool ClaimChallengeReward() {
     isClaimGranted.reset();
-    RewardService::Instance().ClaimReward(
-        challengeRewardId, [this](auto*) { isClaimGranted = true; },
-        [this](auto*) { isClaimGranted = false; });
+    const auto onAnswer = [this](bool isGranted) {
+      return [this, isGranted](auto*) {
+        EXPECT_FALSE(isClaimGranted) << "a claim must be answered only once";
+        isClaimGranted = isGranted;
+      };
+    };
+    RewardService::Instance().ClaimReward(challengeRewardId, /*onSuccess=*/onAnswer(true),
+                                          /*onFail=*/onAnswer(false));
     EXPECT_TRUE(game.Until([this] { return isClaimGranted.has_value(); }));
     return isClaimGranted.value_or(false);
   }
