@@ -4,6 +4,7 @@
 #include <fstream>
 
 #include "engine/system/device.h"
+#include "engine/system/settings.h"
 #include "engine/system/temporary_folder.h"
 #include "game/backend/actions/account_actions.h"
 #include "game/backend/actions/catalog_actions.h"
@@ -257,9 +258,12 @@ TEST(ActionService, SendsTheChangesThatAKillHasInterruptedAtTheNextStart) {
   }
   ScriptedBackend backend(home.Path());
   EXPECT_EQ(backend.Queue().ActionQueueCount(), 3) << "the coins, the pet and the save, but not the catalog";
+  Engine::Settings::SetText("PlayfabId", "A1");   // the game knows its account from the last login
+  backend.Queue().ExecuteImmediate(AddCoins(7));  // earned before the new login
   backend.LogIn();
   backend.Queue().FlushActionQueue([](bool) {});
-  ASSERT_EQ(backend.OpenRequests(), Names{"addCurrencyV2 2"});
+  ASSERT_EQ(backend.OpenRequests(), Names{"addCurrencyV2 2"})
+      << "new coins must not be added to an action that the backend may have carried out, or they are lost";
   EXPECT_EQ(backend.AnswerNextScript().ActionId(), idInFlight)
       << "the id must stay the same, so that the backend doesn't add the coins twice";
   // The backend refuses the pet for good. This must not hold up the save behind it.
@@ -267,6 +271,7 @@ TEST(ActionService, SendsTheChangesThatAKillHasInterruptedAtTheNextStart) {
   EXPECT_EQ(purchaseOfPet.Body()["FunctionParameter"]["ItemId"], "Pet20");
   const auto save = backend.AnswerNextRequest();
   EXPECT_EQ(save.Body()["Data"]["UserData"], "latest");
+  EXPECT_EQ(backend.AnswerNextScript().Name(), "addCurrencyV2 7");
   backend.world.Play(0.3);
   EXPECT_EQ(backend.OpenRequests(), Names{});
   EXPECT_FALSE(Engine::Files::Exists(backend.QueueFile()));
