@@ -159,6 +159,10 @@ TEST_F(EmbeddedBackendTest, ALifeComesBackEvery30Minutes) {
   ada.Run("setLives", {{"Amount", 0}});
   Clock::Skip(day / 2);
   ExpectLives(5, /*secondsToNextLife=*/0);
+  ada.Run("setLives", {{"Amount", 4}});
+  Clock::Skip(halfAnHour + 300);  // the life comes back, and 300 s later another one is lost
+  ada.Run("setLives", {{"Amount", 4}});
+  ExpectLives(4, halfAnHour);
 }
 
 TEST_F(EmbeddedBackendTest, ARefillOfLivesIsOnlySoldIfSomeAreMissing) {
