@@ -74,9 +74,12 @@ void PurchaseFlow::CheckCurrencyPurchase(ItemType currency, std::uint32_t amount
   Vexo::UIService& ui = *ServiceLocator::GetUIService();
   IGameService& game = *ServiceLocator::GetGameService();
   if (currency == ItemType::Diamonds)
-    ui.GetUIContainer<Metagame::UI::DiamondShopUI>().Show(game, [amount, onDone] {
-      if (UserService::Instance().HasEnoughCurrency(ItemType::Diamonds, amount)) onDone();
-    });
+    ui.GetUIContainer<Metagame::UI::DiamondShopUI>().Show(
+        game, [amount, onDone, buyer = UserService::Instance().PlayFabUserId()] {
+          const UserService& user = UserService::Instance();
+          const bool isSameAccount = user.PlayFabUserId() == buyer;  // another one must not pay for this
+          if (isSameAccount && user.HasEnoughCurrency(ItemType::Diamonds, amount)) onDone();
+        });
   else if (currency == ItemType::Coins)
     ui.GetUIContainer<ConvertCoinsUI>().Show(game, amount, std::move(onDone));
 }

@@ -17,6 +17,7 @@
 #include "game/metagame/level_flow/level_play.h"
 #include "game/metagame/level_flow/power_up_ui.h"
 #include "game/metagame/shop/out_of_lives_ui.h"
+#include "game/metagame/shop/purchase_flow.h"
 #include "game/player/islands/island_upgrade_service.h"
 #include "game/services/chat/helpshift_service.h"
 #include "game/services/messages/message_service.h"
@@ -28,6 +29,7 @@
 #include "game/util/script_localization.h"
 #include "platform/backend/signatures.h"
 #include "platform/social/embedded_social.h"
+#include "platform/store/embedded_store.h"
 
 namespace QIV::Backend {
 namespace {
@@ -647,6 +649,35 @@ TEST(AccountConflict, AFireballFromAnAdStaysWithTheAccountThatWatchedIt) {
   ASSERT_TRUE(game.EnterLevel());
   game.Play(2);
   EXPECT_FALSE(armed());
+}
+
+// Bob buys gems, as he has too few for a purchase. That purchase continues when he closes the thanks for the
+// gems. But before that, a late answer asks which game he wants, and he chooses Ann's.
+TEST(AccountConflict, APurchaseThatWaitsForGemsIsNotPaidByTheOtherAccount) {
+  Friend game;
+  ASSERT_TRUE(game.BeginConnected("ann", /*level=*/20));
+  const std::string ann = game.User().PlayFabUserId();
+  const Platform::SocialToken annsToken{.tokenString = game.User().FacebookToken.tokenString,
+                                        .userId = game.User().PlayFabFacebookId};
+  const int annsGems = game.GemsOnBackend();
+  ASSERT_TRUE(game.Begin("bob", /*level=*/20));
+  ASSERT_TRUE(game.EnterLevel());
+  game.User().ConsumeGems(game.User().Gems);
+  ASSERT_TRUE(game.EmptyQueue());
+
+  bool isPurchaseContinued = false;
+  PurchaseFlow::CheckCurrencyPurchase(ItemType::Diamonds, static_cast<unsigned>(annsGems),
+                                      [&] { isPurchaseContinued = true; });
+  Platform::EmbeddedStore::SetNextOutcome(Platform::EmbeddedStore::Outcome::Paid);
+  ASSERT_TRUE(game.Tap("Gems1/Buy"));
+  ASSERT_TRUE(game.Until([] { return AccountGame::CanTap("PurchaseStatusUI/Ok"); }));
+  game.User().UpdateFacebookToken(annsToken);
+  SocialAccount::Instance().LinkFacebookAccount(annsToken, {});
+  ASSERT_TRUE(game.Tap("FacebookConflictUI/Restore"));
+  ASSERT_TRUE(game.ConfirmSwitch());
+  ASSERT_TRUE(game.Until([&] { return game.User().PlayFabUserId() == ann; }));
+  ASSERT_TRUE(game.Until([] { return ServiceLocator::GetUIService()->PopupCount() == 0; }));
+  EXPECT_FALSE(isPurchaseContinued);
 }
 
 // Cleo, who has never played, connects on Ann's device. The game warns that she will begin anew.
