@@ -422,7 +422,7 @@ void DailyChallengeService::StartDailyChallenge(bool forceStart) {
   if (startsTutorial)
     newPlayerData.TutorialEndUtc = ServerNow() + seconds(config->TutorialDurationInSeconds());
   CopyPlayerDataIfClockMayBeWrong();  // so that the player can return to the last challenge if it still runs
-  playerData = std::move(newPlayerData);
+  previousPlayerData = std::exchange(playerData, std::move(newPlayerData));
   SetCurrentChallenge(CreateDailyChallengeData());  // depends on the new playerData
   // The introduction to a challenge is a tutorial step, which only appears again after a reset.
   QIV::FTUE::DurationExtensions::Reset(QIV::FTUE::FTUEStep::ContextualDailyChallengeIntroduction);

@@ -117,6 +117,10 @@ class DailyChallengeService : public Vexo::Singleton<DailyChallengeService> {
   void SetCurrentThemeIntroductionDone();
   /// The last theme of an ended challenge, until the player has been told about its end. Otherwise None.
   ThemeId EndedDailyChallengeThemeId() const { return endedDailyChallengeThemeId; }
+  /// The player's progress in the last ended challenge. PlayerData() may already belong to the next one.
+  const std::optional<Player>& EndedPlayerData() const {
+    return IsAbleToPlay() ? previousPlayerData : playerData;
+  }
   /// Tells the player that the challenge has ended, and then calls `onContinue`, which may be empty. If no
   /// popup can open, calls it immediately.
   void ShowEndOfChallengeUI(const std::function<void()>& onContinue);
@@ -207,6 +211,7 @@ class DailyChallengeService : public Vexo::Singleton<DailyChallengeService> {
   ThemeId endedDailyChallengeThemeId = ThemeId::None;
   Engine::Asset<QIV::Backend::AllLevelData> levelData;
   std::optional<Player> playerData;
+  std::optional<Player> previousPlayerData;  // in the challenge before the current one
   /// The progress in a challenge that a wrong clock may have ended too early. If the time server shows that
   /// the challenge still runs, the player can continue it. Also stored in a file.
   std::optional<Player> resumablePlayerData;

@@ -1,5 +1,6 @@
 #include "game/metagame/events/challenge/daily_challenge_ui_pet_controller.h"
 
+#include "game/events/challenge/daily_challenge_service.h"
 #include "game/metagame/events/challenge/themed_popup.h"
 
 namespace QIV::DailyChallenge {
@@ -21,7 +22,12 @@ void PetController::LoadPet(const Player& player) {
   display->Initialize(player.AffectedPetId, *popup, {.fallbackImage = fallbackImage.Get()});
 }
 
-void PetController::Started() { LoadPet(CurrentPlayer().value_or(Player())); }
+/// If the pet is no longer threatened, the popup is about an ended challenge.
+void PetController::Started() {
+  const bool hasEnded = !threatened && !IsStandaloneScene();
+  const auto player = hasEnded ? DailyChallengeService::Instance().EndedPlayerData() : CurrentPlayer();
+  LoadPet(player.value_or(Player()));
+}
 
 /// Starts the animation when the model appears, a moment after the popup.
 void PetController::Update() {

@@ -11,6 +11,7 @@ class ChallengeScreensGame : public IslandGame {
   using Service = QIV::DailyChallengeService;
   using Overview = QIV::DailyChallenge::DailyChallengeFeatureUIController;
   static constexpr double hour = 3600;
+  static constexpr int threatenedPet = 20;  // by the test's own challenge
 
   struct Setup {
     std::string id = "today";
@@ -40,7 +41,7 @@ class ChallengeScreensGame : public IslandGame {
         {"LevelIndex", setup.levelIndex},
         {"ThemeIndex", setup.themeIndex},
         {"IntroductionDoneIndex", 9},
-        {"AffectedPetId", 20}}.dump());
+        {"AffectedPetId", threatenedPet}}.dump());
     Configure(setup);
     return testing::AssertionSuccess();
   }

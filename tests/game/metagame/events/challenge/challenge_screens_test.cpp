@@ -35,6 +35,9 @@ std::string StatesOfWaypoints() {
   return states;
 }
 
+/// Returns the number of the pet in the newest popup.
+int ShownPet() { return static_cast<int>(Game::Part("Window/Pet").Get<UI::PetUIDisplay>()->CurrentPetId()); }
+
 std::string ToasterMessage() {
   return Game::Screens().GetCachedUIContainer<Vexo::FTUE::ImageToaster>().Message();
 }
@@ -182,7 +185,8 @@ TEST(ChallengeOverview, ClosesWhenItsChallengeEndsInTheBackground) {
   Engine::App::SimulateBackground(3 * Game::hour);  // the challenge ends after 2
   ASSERT_TRUE(game.Until([] { return !Game::Open<Game::Overview>(); }, 3));
   EXPECT_FALSE(Game::Open<Gameplay::UI::PreGameUI>());
-  EXPECT_TRUE(Game::Open<ChallengeEndContent>()) << "a popup must say that the challenge is over";
+  ASSERT_TRUE(Game::Open<ChallengeEndContent>()) << "a popup must say that the challenge is over";
+  EXPECT_EQ(ShownPet(), Game::threatenedPet) << "the next challenge threatens another pet";
   EXPECT_EQ(game.Errors(), std::vector<std::string>());
 }
 
@@ -439,6 +443,7 @@ TEST(ChallengeEnd, SaysNowIfTheNextChallengeIsAlreadyRunning) {
   ASSERT_TRUE(game.Until([] { return Game::CanTap("EndOfChallenge/Continue"); }, 3));
   game.Play(2);
   EXPECT_EQ(Game::TextOf("Countdown/Plate/Timer"), "Now!") << "the time until the next challenge";
+  EXPECT_EQ(ShownPet(), Game::threatenedPet) << "the next challenge threatens another pet";
 }
 
 // The same screen opens before standard levels and before those of a challenge. Only the latter show pictures
