@@ -114,7 +114,7 @@ Animator::Outcome Animator::PassTime(double seconds) {
     seconds -= secondsPlayed;
     roundsWithoutTime = secondsPlayed > 0 ? 0 : roundsWithoutTime + 1;
   }
-  if (roundsWithoutTime == maxRoundsWithoutTime)
+  if (!isStepDone)
     machine->Warn(*this,
                   "endless loop of transitions through the state \"" + machine->Nodes()[state].name + '"');
   return Completed;

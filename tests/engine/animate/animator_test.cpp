@@ -445,6 +445,25 @@ TEST_F(Animators, AStateThatIsLeftInItsFirstFrameStillSendsItsFirstEvents) {
   EXPECT_EQ(TakeLog(), "beep");
 }
 
+TEST_F(Animators, WarnOfTransitionsThatNeverEndButNotOfManyInARow) {
+  struct Warnings : Tracked {
+    std::string all;
+    void Add(const LogLine& line) { all += line.text; }
+  } warnings;
+  Log::OnLine().Add(Listen<&Warnings::Add>(&warnings));
+  std::string chain = "+Machine\n  bool Open yes\n";
+  for (int i = 0; i < 15; ++i)
+    chain += "  state S" + std::to_string(i) + "\n    to S" + std::to_string(i + 1) + " when=Open\n";
+  auto& m = Machine(chain + "  state S15\n");
+  world.Step();
+  EXPECT_EQ(m.State().name, "S15");
+  EXPECT_EQ(warnings.all, "");
+
+  Machine(chain + "  state S15\n    to S0 when=Open\n");
+  world.Step();
+  EXPECT_THAT(warnings.all, testing::HasSubstr("endless loop of transitions"));
+}
+
 TEST_F(Animators, LoopsSendTheirEventsOnceARoundAndAreLeftOnlyAtTheEndOfARound) {
   auto& m = Machine(R"(+Machine
   bool Open no
