@@ -113,14 +113,14 @@ void ClipBinding::BindValue(std::size_t valueIndex, SceneObject& object) {
   Fail(value.line, owner + " has no field " + QuotedName(value.field));
 }
 
-/// Returns null if no behaviour has the field. If several have it, a Rect comes first, and without one,
-/// content must name the class.
+/// Returns null if no behaviour has the field. If several have it, a Rect comes first. Without one, content
+/// must name the class, unless the object itself has the field.
 Behaviour* ClipBinding::FindBehaviourWithField(SceneObject& object, const Clips::Value& value) const {
   Behaviour* found = nullptr;
   for (auto& b : object.Behaviours()) {
     if (!HasClassName(*b, value.component) || !b->Class().FindField(value.field)) continue;
     if (value.component.empty() && IsRect(*b)) return b.get();
-    if (found)
+    if (found && !IsFieldOfObject(value, found))
       Fail(value.line, object.Name() + " has several components with the field " + QuotedName(value.field) +
                            ": choose one, as in +" + std::string(b->Class().name));
     found = b.get();

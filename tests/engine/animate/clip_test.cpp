@@ -43,7 +43,15 @@ struct OpensAndCloses : Behaviour, IWaitsForClips {
   std::string_view DrivenParameter() const override { return parameter; }
   std::string_view EndOperation() const override { return "Ended"; }
 };
-ENGINE_REGISTER(MovedFigure, OpensAndCloses);
+/// These two have a field with the name of an object's own.
+struct Dial : Behaviour {
+  static void Describe(Description<Dial>& d) { d.Base<Behaviour>().Fields<&Dial::turn>(); }
+  float turn = 0;
+};
+struct SecondDial : Dial {
+  static void Describe(Description<SecondDial>& d) { d.Base<Dial>(); }
+};
+ENGINE_REGISTER(MovedFigure, OpensAndCloses, Dial, SecondDial);
 
 using AnimationClips = AnimationStage;
 
@@ -66,8 +74,8 @@ TEST_F(AnimationClips, AnimateEveryKindOfValue) {
     Lamp+MovedFigure enabled 0=yes 0.5=no
     Lamp+MovedFigure colour 0=#ff000000 1=#0000ffff
 )"}});
-  SceneObject& o =
-      world.Place("Bee +Animator machine=m\n  Body pos=0,0,9 +MovedFigure\n  Lamp +MovedFigure\n");
+  SceneObject& o = world.Place(
+      "Bee +Animator machine=m\n  Body pos=0,0,9 +MovedFigure +Dial +SecondDial\n  Lamp +MovedFigure\n");
   auto& body = *o.Child("Body")->Get<MovedFigure>();
   SceneObject& lamp = *o.Child("Lamp");
   world.Step();
