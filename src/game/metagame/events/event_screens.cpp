@@ -48,7 +48,7 @@ bool EventScreens::ShowNoMoreChallenges(const Action& onContinue, ChallengeTheme
 }
 
 bool EventScreens::ShowChallengeIntroduction(const Action& onClosed) {
-  const DailyChallengeService& challenge = DailyChallengeService::Instance();
+  DailyChallengeService& challenge = DailyChallengeService::Instance();
   // IsIntroDialogDone says whether this toaster was shown already.
   if (!challenge.IsIntroductionDue() || challenge.IsIntroDialogDone()) return false;
   afterChallengeIntroduction = onClosed;
@@ -58,13 +58,12 @@ bool EventScreens::ShowChallengeIntroduction(const Action& onClosed) {
                                                 ? "DailyChallengesGeneric/activation_dialogue_tutorial"
                                                 : challenge.LocalizationPrefix() + "/activation_dialogue"),
                {.yPosition = 100, .showTapToContinue = true, .useCloseButton = true});
+  challenge.SetIsIntroDialogDone(true);  // until another challenge begins
   toaster.OnClosed.RegisterOnce(Listen<&EventScreens::OnChallengeIntroductionClosed>(this));
   return true;
 }
 
 void EventScreens::OnChallengeIntroductionClosed(Vexo::UIContainer*) {
-  DailyChallengeService& challenge = DailyChallengeService::Instance();
-  challenge.SetIsIntroDialogDone(challenge.IsAbleToPlay());  // false if the challenge has ended meanwhile
   if (const Action onClosed = std::exchange(afterChallengeIntroduction, {})) onClosed();
 }
 

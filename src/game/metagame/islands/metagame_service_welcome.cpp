@@ -160,14 +160,15 @@ void MetagameService::ShowDailyChallengeIntroduction() {
   toaster.Show(FTUE::TalkingHeadCharacter::HeroCharacter,
                Loc::ScriptLocalization::Get(introduction->localizationPrefix + "/activation_dialogue"),
                {.yPosition = 100, .showTapToContinue = true, .useCloseButton = true});
+  Events().SetIntroDialogDone();  // until another challenge begins
   toaster.OnClosed.RegisterOnce(Listen<&MetagameService::OnChallengeIntroductionClosed>(this));
 }
 
 /// Plays the arrival of the threats. If they are on another island, travels there first.
 void MetagameService::OnChallengeIntroductionClosed(Vexo::UIContainer*) {
   const auto introduction = Events().DueChallengeIntroduction();
-  if (!introduction) return;
-  Events().SetIntroDialogDone();
+  // If another challenge has begun meanwhile, the welcome chain introduces that one first.
+  if (!introduction || !introduction->isIntroDialogDone) return;
   if (islandData->Index() == introduction->affectedIslandIndex)
     TriggerThreats();
   else

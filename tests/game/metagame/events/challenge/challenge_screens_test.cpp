@@ -419,6 +419,22 @@ TEST(ChallengeIntroduction, IsAnnouncedOnlyOnceBetweenLevels) {
   EXPECT_TRUE(game.Challenges().IsIntroductionDue()) << "the island must still show the introduction";
 }
 
+TEST(ChallengeIntroduction, IsNotSkippedIfTheLastOneIsStillOpenWhenTheChallengeBegins) {
+  Game game;
+  ASSERT_TRUE(game.Begin({}));
+  ASSERT_TRUE(game.Until([] { return Game::Metagame().IsAtRest(); }));
+  const auto introduces = [](const std::string& theme) {
+    return Game::CanTap("Toaster/Close") &&
+           ToasterMessage() == Engine::Terms::Get("DailyChallenges" + theme + "/activation_dialogue");
+  };
+  Game::Configure({.id = "second", .themes = {"Bees"}});
+  ASSERT_TRUE(game.Tap("EndOfChallenge/Continue"));
+  ASSERT_TRUE(game.Until([&] { return introduces("Bees"); }, 5));
+  Game::Configure({.id = "third", .themes = {"Moles"}});
+  ASSERT_TRUE(game.Tap("Toaster/Close"));
+  EXPECT_TRUE(game.Until([&] { return introduces("Moles"); }, 5));
+}
+
 TEST(ChallengeEnd, CountsDownToTheNextChallenge) {
   Game game;
   ASSERT_TRUE(game.Begin({.nextStartsAt = 5}));  // hours from now
