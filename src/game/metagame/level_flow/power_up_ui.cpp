@@ -248,6 +248,7 @@ void PowerUpUI::Arm(PowerUpItemUI& button, Source source) {
 void PowerUpUI::ActivatePowerUpUI(PowerUpRequest request) {
   PowerUpItemUI* button = FindPowerUpDataByItemType(request.type);
   if (!button) return;
+  if (!request.canBePutBack) armedSource = Source::Gift;  // not all requests come from Arm
   activeButton = button;
   ShowPowerUpInfo(/*isSpecialPower=*/false);
   giftTag->SetActive(armedSource == Source::Gift);

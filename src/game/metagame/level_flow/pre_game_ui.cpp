@@ -117,6 +117,7 @@ void PreGameUI::ShowLevel(const LevelData& levelData, PreGameUIState reason) {
   shownAfterRetry = reason == PreGameUIState::Retry;
   shownLevelId = levelData.LevelId();
   ShowPanelOf(reason);
+  headerBanner->Object().SetActive(false);  // not in use
   DrawLevel(levelData);
   gameService->Input()->Pause(this, {.gestures = true});
   Show();
@@ -174,7 +175,6 @@ void PreGameUI::ShowLookOfMode(int levelId) {
 void PreGameUI::InitializeOnce(IGameService& game) {
   if (gameService) return;
   gameService = &game;
-  headerBanner->Object().SetActive(false);  // not in use
   // Draws both numbers now and after each change.
   UserService::Instance().Gems.Subscribe(this, Listen<&PreGameUI::DrawGems>(this));
   LivesService::Instance().Lives.Subscribe(this, Listen<&PreGameUI::DrawLives>(this));
@@ -336,11 +336,11 @@ void PreGameUI::OnStartGameplay() {
 
 /// After a lost level, shows the button that offers an ad, or the time until the next ad, or neither.
 void PreGameUI::UpdateButtonSetup() {
-  if (!IsLostLevelOpen()) return;
+  if (!InitializedOrOpen() && Open()) return;  // the screen is closing, so leave its buttons as they are
   const auto& ads = *ServiceLocator::GetAdService();
   // Also show the ad button when the game is offline. A tap on it then explains why there is no ad.
   const bool isOffline = !ServiceLocator::GetBackendService()->IsOnlineAndLoggedIn();
-  const bool isAdOffered = isOffline || ads.IsAllowedToWatchAd(AdId::LevelFailed);
+  const bool isAdOffered = isOffline || (IsLostLevelOpen() && ads.IsAllowedToWatchAd(AdId::LevelFailed));
   const int secondsToNextAd = ads.GetAdCooldown(AdId::LevelFailed);  // -1: the player needn't wait
   const bool mustWait = !isAdOffered && secondsToNextAd >= 0;
   adButton->SetActive(isAdOffered);

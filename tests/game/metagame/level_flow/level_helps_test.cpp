@@ -398,6 +398,11 @@ TEST(PowerUps, TheFreeOnesOfATutorialAreUsedBeforeThePlayersOwn) {
   }
   EXPECT_EQ(game.OwnedOnBackend(ItemType::PowerUpFireball), owned - 1) << "only the last shot must cost one";
 
+  ASSERT_TRUE(game.AwaitReadyLauncher());
+  game.Level().OnPowerUpIsRequired().CallListeners({ItemType::PowerUpFireball, /*canBePutBack=*/false});
+  ASSERT_TRUE(game.Shoot());
+  EXPECT_EQ(game.OwnedOnBackend(ItemType::PowerUpFireball), owned - 1) << "a gift must cost nothing";
+
   bar.Initialize(*ServiceLocator::GetGameService(), LevelPlay::Current().Session(), /*restart=*/false);
   EXPECT_EQ(button.CurrentSupply(), Supply::Tutorial) << "the next level must give new free ones";
 }
@@ -864,6 +869,16 @@ TEST(PreGameUI, HidesTheAdButtonWhenNoAdIsAvailable) {
   LevelPlay::BeginWith(30);
   ASSERT_TRUE(game.Load());
   ASSERT_TRUE(game.EnterLevelAndAwaitGifts());
+
+  using Gameplay::UI::PreGameUI;
+  auto& screen = ServiceLocator::GetUIService()->GetUIContainer<PreGameUI>();
+  screen.Show(*ServiceLocator::GetGameService(), PreGameUI::PreGameUIState::DailyChallengeRetry,
+              Gameplay::GameplayMode::Standard);
+  game.Play(1);
+  EXPECT_TRUE(game.CanTap("PreGameUI/Retry"));
+  EXPECT_FALSE(game.CanTap("PreGameUI/WatchAd")) << "only a lost level earns an ad";
+  screen.InstantClose();
+
   ASSERT_TRUE(game.LoseLevel());
   ASSERT_TRUE(game.Tap("PreGameUI/WatchAd"));
   game.Play(1);

@@ -220,7 +220,7 @@ void BubbleComponentAnchorPoint::UpdateVisuals() {
   if (!ownField) return;
   // The list has one entry for each of AllDirections, in the same order.
   for (std::size_t i = 0; i < graphicsOverlappingOccupiedFields.size(); ++i) {
-    const RackHexField* neighbour = ownField->Neighbour(HexOrientation::AllDirections.at(i));
+    const RackHexField* neighbour = ownField->Neighbour(HexOrientation::WrapDirection(static_cast<int>(i)));
     if (auto& graphics = graphicsOverlappingOccupiedFields[i])
       graphics->SetActive(neighbour && neighbour->CurrentBubble());
   }
