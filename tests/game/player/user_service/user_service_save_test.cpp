@@ -68,8 +68,8 @@ TEST_F(SavedRecord, EveryStoredValueComesBack) {
 
 TEST_F(SavedRecord, LoadedValuesTakeEffectOnTheDevice) {
   const Engine::Json save = StartWithFullSave();
-  EXPECT_EQ(Settings::Text("DeviceId"), save["deviceId"]);
-  EXPECT_EQ(Settings::Text("PlayfabId"), save["PlayfabId"]);
+  EXPECT_EQ(Settings::Text("DeviceId"), save["deviceId"].get<std::string>());
+  EXPECT_EQ(Settings::Text("PlayfabId"), save["PlayfabId"].get<std::string>());
   EXPECT_EQ(Engine::App::FrameRate(), 30) << "energySaverModeEnabled must halve the frame rate";
   EXPECT_EQ(CountQueued("FetchTuning"), 0) << "with tunedHoppers in the save, there is nothing to download";
 }
