@@ -194,7 +194,8 @@ void Launcher::KeepFirstSide(InputPositionState side) {
 Vec3 Launcher::MoveAim(Vec3 toFinger, InputPositionState side) {
   const bool justStarted = !IsAiming();
   if (justStarted) onAimStarted.CallListeners(Vec2(toFinger));  // the listeners ignore the direction
-  const Vec3 direction = DirectionOfShot(toFinger, justStarted);
+  const bool isBelowLauncher = side == InputPositionState::Bottom;
+  const Vec3 direction = DirectionOfShot(toFinger, isBelowLauncher, justStarted);
   lastInputState = side;  // IsAiming() is true from now on
   onAim.CallListeners(Vec2(direction));
   return direction;
@@ -202,7 +203,8 @@ Vec3 Launcher::MoveAim(Vec3 toFinger, InputPositionState side) {
 
 /// Called as long as the finger is where it can't aim.
 Vec3 Launcher::CancelAim(Vec3 toFinger) {
-  const Vec3 direction = DirectionOfShot(toFinger, /*justStarted=*/false);
+  const bool isBelowLauncher = AngleBetween(up, toFinger) > 90;
+  const Vec3 direction = DirectionOfShot(toFinger, isBelowLauncher, /*justStarted=*/false);
   lastInputState = InputPositionState::Invalid;  // IsAiming() is false from now on
   smoothing.Clear();                             // the next aim begins without old directions
   onAimCancelled.CallListeners(Vec2(direction));
@@ -210,9 +212,8 @@ Vec3 Launcher::CancelAim(Vec3 toFinger) {
 }
 
 /// Smooths the aim, unless it has just started.
-Vec3 Launcher::DirectionOfShot(Vec3 toFinger, bool justStarted) {
+Vec3 Launcher::DirectionOfShot(Vec3 toFinger, bool isBelowLauncher, bool justStarted) {
   // A finger below the launcher aims the opposite way, as with a slingshot.
-  const bool isBelowLauncher = AngleBetween(up, toFinger) > 90;
   const Vec3 newDirection = isBelowLauncher ? -toFinger : toFinger;
   smoothing.Add(newDirection, timespanToBufferInSeconds);
   return justStarted ? newDirection : smoothing.Mean(newDirection);
@@ -489,11 +490,12 @@ void Launcher::ShootFirstBubble(Vec3 direction) {
   } else {
     rack->Launched(/*bubblesLaunched=*/1, &bubble);
   }
-  LaunchFromFirstSlot(bubble, direction);
+  LaunchFromFirstSlot(direction);
 }
 
-void Launcher::LaunchFromFirstSlot(ILaunchableBubble& bubble, Vec3 direction) {
-  bubbleHolder->Dequeue();  // before Launch, whose listeners expect an empty first slot
+void Launcher::LaunchFromFirstSlot(Vec3 direction) {
+  // Before Launch, whose listeners expect an empty first slot.
+  ILaunchableBubble& bubble = *bubbleHolder->Dequeue();
   // Some bubbles don't fly: they act in Launch, and return to their pool, where they lose their type.
   const BubbleType type = bubble.Type();
   bubble.Launch(Vec2(direction), launchStrength);

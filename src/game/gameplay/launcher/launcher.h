@@ -141,13 +141,13 @@ class Launcher : public Vexo::SceneBehaviour,
   void KeepFirstSide(InputPositionState side);
   Engine::Vec3 MoveAim(Engine::Vec3 toFinger, InputPositionState side);
   Engine::Vec3 CancelAim(Engine::Vec3 toFinger);
-  Engine::Vec3 DirectionOfShot(Engine::Vec3 toFinger, bool justStarted);
+  Engine::Vec3 DirectionOfShot(Engine::Vec3 toFinger, bool isBelowLauncher, bool justStarted);
   void StartAim(Engine::Vec3 touchedPoint);
   void FadeAimLine(bool in);
   void AnnounceCancelledAim();
   void Launch(const InputInfo& info);
   void ShootFirstBubble(Engine::Vec3 direction);
-  void LaunchFromFirstSlot(ILaunchableBubble& bubble, Engine::Vec3 direction);
+  void LaunchFromFirstSlot(Engine::Vec3 direction);
   SideBubbles MakeSideBubbles(ILaunchableBubble& middle);
   void LaunchSideBubbles(const SideBubbles& bubbles, Engine::Vec3 direction);
   void RemoveTrappedShot();

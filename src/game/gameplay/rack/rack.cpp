@@ -259,7 +259,7 @@ void Rack::ScrollAgain() {
 /// The neighbours are notified when the shot has arrived.
 void Rack::GlideIntoField(IBubble* shot, RackHexField& target) {
   turn.placedBubbles.push_back({shot, &target});
-  if (turn.variables.bubblesInFlight > 0) --turn.variables.bubblesInFlight;
+  turn.variables.bubblesInFlight = std::max(0, turn.variables.bubblesInFlight - 1);
   ++turn.variables.bubblesLerping;
   shot->OnLerpedToParentHexField().RegisterOnce(Listen<&Rack::BubbleFinishedGliding>(this));
   if (turn.variables.bubblesInFlight == 0) turn.state = State::WaitingForNewBubbleToLerpIntoPosition;

@@ -56,7 +56,8 @@ void Rack::BubbleMatched(int clusterID, IBubble& bubble, RackHexField& formerFie
 /// A matched bubble waits for a moment, pops, and despawns. It calls these listeners in this order.
 void Rack::ListenToMatchedBubble(IBubble& bubble, RackHexField& formerField) {
   bubble.OnAboutToBeMatched().RegisterOnce(Listen<&Rack::MatchedBubbleWaitsToPop>(this));
-  if (CountsForObjective(bubble, formerField))
+  // A big bubble only counts once, not for each of its proxies.
+  if (!bubble.IsProxy() && CountsForObjective(bubble, formerField))
     bubble.OnMatched().RegisterOnce(Listen<&Rack::ObjectiveBubblePopped>(this, &formerField));
   bubble.OnDespawnedWithReference().RegisterOnce(Listen<&Rack::MatchedBubbleDespawned>(this, &formerField));
   ++turn.matchedBubblesToPop;  // the turn goes on when all have despawned

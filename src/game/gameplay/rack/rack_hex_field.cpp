@@ -359,12 +359,14 @@ bool RackHexField::NeigbourIsValidMatch(const RackHexField& neighbour, int id) {
 }
 
 bool RackHexField::PropagateMatch(int resolutionStepNumber, int id) {
-  return NeigbourIsValidMatch(*this, id) && RemoveBubble(resolutionStepNumber, {.wasAMatch = true});
+  return NeigbourIsValidMatch(*this, id) &&
+         RemoveBubble(resolutionStepNumber, {.wasAMatch = true, .findLooseNeighbours = true});
 }
 
 bool RackHexField::RemoveBubble(int resolutionStep, RemoveOptions options) {
   if (!currentBubble) return false;
-  if (options.wasAMatch) return RemoveMatchedBubble(resolutionStep);
+  const bool isMatch = options.wasAMatch && !options.ghosting;
+  if (isMatch) return RemoveMatchedBubble(resolutionStep, options.findLooseNeighbours);
   const int oldClusterID = clusterID;
   clusterID = ClusterInfo::noCluster;
   const bool staysInField = options.ghosting;  // a see-through bubble only leaves its cluster
@@ -418,7 +420,7 @@ float RackHexField::SecondsUntilPop() const {
 
 /// Removes the field's bubble and then, neighbour by neighbour, all other bubbles of its cluster. Returns
 /// false if the bubble can't be matched now.
-bool RackHexField::RemoveMatchedBubble(int resolutionStep) {
+bool RackHexField::RemoveMatchedBubble(int resolutionStep, bool findLooseNeighbours) {
   IBubble* matched =
       currentBubble->Matched(resolutionStep, /*triggerMatchedParticles=*/true, /*delay=*/SecondsUntilPop());
   if (!matched) return false;
@@ -430,8 +432,8 @@ bool RackHexField::RemoveMatchedBubble(int resolutionStep) {
     if (!neighbour->currentBubble)
       QueueClusterUpdate(*neighbour);  // empty fields that touch each other form a cluster
     else if (NeigbourIsValidMatch(*neighbour, clusterID))
-      neighbour->RemoveMatchedBubble(resolutionStep);
-    else  // this neighbour may have hung from the matched bubbles
+      neighbour->RemoveMatchedBubble(resolutionStep, findLooseNeighbours);
+    else if (findLooseNeighbours)  // this neighbour may have hung from the matched bubbles
       neighbour->UpdateIsLoose(resolutionStep, /*matchedClusterID=*/clusterID);
   }
   return true;
@@ -462,8 +464,8 @@ void RackHexField::NotifyNeighboursAboutNewlyAssignedBubble(int resolutionStep, 
   const bool wasShot = state == SpawningState::Placed;
   if (wasShot) MatchNewlyPlacedBubble(resolutionStep);
   SendNotificationsAboutNewNeighbour(/*afterMatching=*/true, newBubble);
-  ForgetHowBubbleArrived();
   JoinMatchingNeighbours();  // the field may be empty now, or its bubble may have changed
+  ForgetHowBubbleArrived();
 }
 
 /// Bubbles may only ask how their new neighbour has arrived, and whether it was matched, while they are
@@ -483,7 +485,7 @@ void RackHexField::MatchNewlyPlacedBubble(int resolutionStep) {
 
 void RackHexField::PopCluster(int resolutionStep) {
   rack->ClusterMatched(clusterID, *this);
-  const bool isEmptyNow = RemoveBubble(resolutionStep, {.wasAMatch = true});
+  const bool isEmptyNow = RemoveBubble(resolutionStep, {.wasAMatch = true, .findLooseNeighbours = true});
   if (isEmptyNow) JoinEmptyNeighbours();
 }
 

@@ -97,7 +97,7 @@ class RackHexField : public Vexo::PoolSystem::ScenePoolItem, public Vexo::PoolSy
   /// Puts this field into one cluster with all neighbours that match it. Empty fields match each other.
   void JoinMatchingNeighbours() { CheckNeighbours(); }
   struct RemoveOptions {
-    bool wasAMatch = false;            // spreads to the whole cluster, and ignores the other options
+    bool wasAMatch = false;            // spreads to the whole cluster, unless `ghosting`
     bool ghosting = false;             // the bubble stays, but solid bubbles can no longer hang from it
     bool findLooseNeighbours = false;  // finds out which neighbours nothing holds any more
   };
@@ -168,7 +168,7 @@ class RackHexField : public Vexo::PoolSystem::ScenePoolItem, public Vexo::PoolSy
   void BecomeOwnCluster();
   void QueueClusterUpdate(const RackHexField& field);
   bool HoldsMatchableBubble() const;
-  bool RemoveMatchedBubble(int resolutionStep);
+  bool RemoveMatchedBubble(int resolutionStep, bool findLooseNeighbours);
   float SecondsUntilPop() const;
   void KeepProtectedBubble();
   void QueueChecksOfGhostingNeighbours();

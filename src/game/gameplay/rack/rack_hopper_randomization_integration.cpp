@@ -107,7 +107,7 @@ const RackHexField* RackHopperRandomizationIntegration::FieldInTheWay(const Rack
 
 BubbleType RackHopperRandomizationIntegration::ChooseType(int bubbleIndex) {
   const BubbleType oldType = hopper.GetInitalBubbleType(bubbleIndex);
-  if (!BubbleTypeExtension::IsColoredOrRandom(oldType)) return BubbleType::None;
+  if (!BubbleTypeExtension::IsColoredOrRandom(oldType)) return oldType;
   int target = FindTargetOfSameColor(bubbleIndex);  // the cluster that the shot can match
   const bool levelSetsColor = !hopper.WasInitalBubbleRandom(bubbleIndex);
   if (target == ClusterInfo::noCluster && !levelSetsColor) target = ChooseTarget(bubbleIndex);

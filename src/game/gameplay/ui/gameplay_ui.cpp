@@ -30,9 +30,11 @@ void ShowFreedAnimal(Engine::SceneObject& effect, const Engine::Asset<Engine::Sp
   Engine::Tween::Stop(renderer->Object(), /*complete=*/true);
   Engine::Tween::Punch(renderer->Object(), /*by=*/{0.15f, 0.3f, 0}, /*seconds=*/0.4f, /*vibrato=*/6);
 }
-/// Returns the scale that makes the animal as wide as the picture on the counter.
-float ScaleAtCounter(const Engine::Asset<Engine::Sprite>& animal) {
-  return animal ? pixelsOfCounter / animal->Size().x : 1;
+/// Returns the scale that makes the animal as wide as the picture on the counter. Effects that show no animal
+/// keep their size.
+float ScaleAtCounter(Engine::SceneObject& effect, const Engine::Asset<Engine::Sprite>& animal) {
+  const bool showsAnimal = animal && effect.FindInSubtree<Engine::SpriteRenderer>();
+  return showsAnimal ? pixelsOfCounter / animal->Size().x : 1;
 }
 }  // namespace
 
@@ -182,7 +184,8 @@ Engine::Routine GameplayUI::FlyToCounter(Engine::Vec3 from, GameMode mode, Bubbl
     const Engine::Asset<Engine::Sprite> animal = gameModeConfiguration->FreedPictureOf(type);
     ShowFreedAnimal(effect.Object(), animal);
     co_await Engine::Seconds(delayForAnimalsToBeVisibleBeforeLerping);
-    Engine::Tween::Scale(effect.Object(), Engine::Vec3(ScaleAtCounter(animal)), secondsToShrink);
+    const float scale = ScaleAtCounter(effect.Object(), animal);
+    Engine::Tween::Scale(effect.Object(), Engine::Vec3(scale), secondsToShrink);
   }
   StartFlight(effect);
 }
