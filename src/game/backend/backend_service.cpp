@@ -234,8 +234,7 @@ void BackendService::ReturnFromBackground() {
   auto& tracker = DataCortexTrackingService::Instance();
   tracker.SendDauTracking();
   if (isInitialized) FetchTuningData();
-  const bool isGameLoading = !ServiceLocator::GetGameService();
-  if (!isGameLoading) ReLoginToPlayFab(/*showSpinner=*/true);  // else PlayfabLogin logs in
+  ReLoginToPlayFab(/*showSpinner=*/true);
   if (isInitialized) {
     tracker.SendBackgroundSessionEvent("session_start");
     ActionService::Instance().SetQueueProcessingPaused(false);  // EnterBackground has paused it

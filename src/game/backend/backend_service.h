@@ -78,7 +78,7 @@ class BackendService : public Vexo::LoadingScreenProgressPart {
   /// Logs in to another account. That account's data replaces the player's progress on this device.
   void SwitchToFacebookAccount(AccountSwitch accountSwitch);
   /// Logs in again if the device is online, the session was lost, and no other login is running. While the
-  /// game is loading, the loading bar's login counts as failed instead.
+  /// game is loading, sends no login. Without `showSpinner`, the loading bar's login then counts as failed.
   void ReLoginToPlayFab(bool showSpinner);
 
   // ---- Refreshes: backend_service_refresh.cpp

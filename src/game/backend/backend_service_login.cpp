@@ -189,7 +189,9 @@ void BackendService::ReLoginToPlayFab(bool showSpinner) {
   if (!IsOnline() || IsOnlineAndLoggedIn()) return;
   const bool isGameLoading = !ServiceLocator::GetGameService();
   if (isGameLoading) {
-    loginHasFailed = true;  // WaitForLoginTimeout then starts the game offline, or shows an error
+    // With `showSpinner`, the game has just returned from a pause, and PlayfabLogin may still succeed.
+    // Otherwise, WaitForLoginTimeout now starts the game offline, or shows an error.
+    if (!showSpinner) loginHasFailed = true;
     return;
   }
   const bool isChangingAccount = !loginOfOtherAccount.expired();

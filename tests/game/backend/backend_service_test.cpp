@@ -260,6 +260,11 @@ TEST(BackendService, KeepsLoadingDuringASlowFirstLogin) {
   game.Launch();
   Faults::Of(Service::Backend).SetDelay(6);
   ASSERT_TRUE(game.Tap("Terms/Accept"));
+  ASSERT_TRUE(game.Until([] {
+    const BackendService* backend = ServiceLocator::GetBackendService();
+    return backend && backend->ProgressState() == BackendService::ProgressStates::Progressing;
+  }));
+  GoAwayAndComeBack();  // the login goes on
   ASSERT_TRUE(game.Until([&] {
     EXPECT_FALSE(game.CanTap("Retry")) << "the player must not be told that the login failed";
     return ServiceLocator::GetGameService() || testing::Test::HasFailure();

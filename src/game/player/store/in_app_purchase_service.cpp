@@ -284,15 +284,16 @@ void InAppPurchaseService::OnPurchaseFailed(const std::string& productId, Platfo
 
 /// Shows no message, as the player has cancelled the purchase.
 void InAppPurchaseService::PurchaseCancelled(InAppPurchase& purchase) {
-  StopWaitingFor(purchase);
+  ClearPurchase();
   RemoveFromPending(purchase);
   OnPurchaseFailedEvent.CallListeners();
 }
 
 /// A paid purchase stays pending until the backend has granted it.
 void InAppPurchaseService::PurchaseFailed(InAppPurchase& purchase) {
-  StopWaitingFor(purchase);
+  ClearPurchase();
   if (purchase.IsPaid()) {
+    purchase.playerIsWaiting = false;
     ShowStoreNotice(Bank::DelayedPurchaseHeader(), Bank::DelayedPurchaseMessage());
   } else {
     RemoveFromPending(purchase);
@@ -305,12 +306,6 @@ void InAppPurchaseService::PurchaseFailed(InAppPurchase& purchase) {
 void InAppPurchaseService::ShowFailure() {
   constexpr ItemType ignoredItem = ItemType::Pet;  // the screen only shows the item of a successful purchase
   OnShowPurchaseStatus.CallListeners(ignoredItem, /*success=*/false);
-}
-
-/// Lets the player go on playing. The purchase is still pending.
-void InAppPurchaseService::StopWaitingFor(InAppPurchase& purchase) {
-  purchase.playerIsWaiting = false;
-  ClearPurchase();
 }
 
 /// Removes the spinner, and the listeners that wait for the purchase. Despite the name, the purchase may

@@ -81,7 +81,6 @@ class InAppPurchaseService : public Vexo::Singleton<InAppPurchaseService>, publi
   void PurchaseFailed(InAppPurchase& purchase);
   void PurchaseCancelled(InAppPurchase& purchase);
   void ShowFailure();
-  void StopWaitingFor(InAppPurchase& purchase);
   void ClearPurchase();
   void HideSpinner();
 

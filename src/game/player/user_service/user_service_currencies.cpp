@@ -260,10 +260,10 @@ void UserService::PurchaseItem(int price, std::variant<ItemType, PetId> item, It
 
 /// Buys the pet. The balances on this device change when the backend has confirmed the purchase.
 void UserService::PurchasePet(const ItemVO& pet, ItemsCallback onDone, ErrorCallback onError) {
-  const std::uint32_t priceInCoins = GetItemPriceAndCurrency(pet).price;  // a pet never costs gems
-  const auto onPurchased = [this, priceInCoins, id = ItemTypeStringExtension::ToPetId(pet.ItemId),
+  const ItemPriceCurrency cost = GetItemPriceAndCurrency(pet);
+  const auto onPurchased = [this, cost, id = ItemTypeStringExtension::ToPetId(pet.ItemId),
                             onDone = std::move(onDone)](const ItemInstances& items) {
-    AddToLocalBalance(ItemType::Coins, -std::int64_t{priceInCoins});
+    if (cost.currency == ItemType::Coins) AddToLocalBalance(ItemType::Coins, -std::int64_t{cost.price});
     AddXPOfPet(id);
     if (onDone) onDone(items);
   };

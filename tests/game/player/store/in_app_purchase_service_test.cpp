@@ -65,10 +65,14 @@ TEST(StorePurchase, EndsWithTheRightBalanceHoweverItGoes) {
   int gems = game.User().Gems.Value();
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);
+    bool didPlayerWait = false;
+    Purchases().OnPurchaseFinished.RegisterOnce(
+        [&](const InAppPurchase& purchase) { didPlayerWait = purchase.playerIsWaiting; });
     game.BuyWith(c.outcome);
     EXPECT_TRUE(Vexo::LoadingScreen::IsSpinnerActive());
     game.Play(c.seconds, c.seconds / 100);
     EXPECT_EQ(game.events, c.expectedEvents);
+    EXPECT_TRUE(didPlayerWait) << "listeners must learn that the player has waited until the end";
     game.ExpectGems(gems += c.expectedGems);
   }
   EXPECT_EQ(game.CountInFile("attribution.txt", "revenue " + Dollars(gemProduct) + " USD"), 2)
