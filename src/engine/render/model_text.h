@@ -104,7 +104,7 @@ void main() {
 inline constexpr std::string_view fragment = R"(
 in vec3 at, normal;
 out vec4 shaded;
-vec4 Premultiplied(vec4 c) { return vec4(c.rgb * c.a, c.a); }
+vec4 Multiplied(vec4 c) { return vec4(c.rgb * c.a, c.a); }
 #ifdef OUTLINE
 flat in vec3 ink;
 vec4 Model() { return vec4(ink, 1) * tint; }

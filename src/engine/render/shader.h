@@ -9,7 +9,7 @@
 // function also applies the tiling and offset in _X_ST. Shaders can also use these names: `at` (the position
 // in the world), `uv`, `uv2`, `colour` (the vertex's, times the renderer's), `edge`, `tint` (the renderer's
 // colour alone), `screen` (width and height in pixels), `time`, `eye` and `ahead` (the camera's position and
-// direction), and Premultiplied(vec4). In all colours, red, green and blue are already multiplied by the
+// direction), and Multiplied(vec4). In all colours, red, green and blue are already multiplied by the
 // opacity. To add a colour to the background instead of covering it, return the colour with an opacity of 0.
 // For the position in the picture, from 0,0 to 1,1, use WorldToViewport(at). gl_FragCoord doesn't work with
 // SmoothEdges, which draws parts of the picture into other textures.

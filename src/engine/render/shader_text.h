@@ -45,7 +45,7 @@ in vec3 at;
 in vec2 uv, uv2;
 in vec4 colour, edge;
 out vec4 shaded;
-vec4 Premultiplied(vec4 c) { return vec4(c.rgb * c.a, c.a); }
+vec4 Multiplied(vec4 c) { return vec4(c.rgb * c.a, c.a); }
 )";
 
 // Part() reads a colour from one of the pictures in a texture. If `uv` is outside 0 to 1, the picture is
@@ -99,7 +99,7 @@ vec4 Shade() {
   float pixel = fwidth(uv2.x);
   float side = pixel > 0.0 ? clamp(min(uv2.x, 1.0 - uv2.x) / pixel, 0.0, 1.0) : 1.0;  // smooth borders
   vec4 picture = mix(MainTex(uv), vec4(1.0), _SolidLine);
-  return picture * Premultiplied(_Color) * tint * (side * (1.0 - _FadeLine * uv2.y * uv2.y));
+  return picture * Multiplied(_Color) * tint * (side * (1.0 - _FadeLine * uv2.y * uv2.y));
 }
 )"},
     {"mesh", R"(
@@ -109,7 +109,7 @@ vec4 Shade() { return MainTex(uv) * colour; }
     {"tinted", R"(
 uniform sampler2D _MainTex;
 uniform vec4 _TintColor = 1,1,1,1;
-vec4 Shade() { return MainTex(uv) * colour * Premultiplied(_TintColor); }
+vec4 Shade() { return MainTex(uv) * colour * Multiplied(_TintColor); }
 )"},
     {"model", R"(stage model
 vec4 Shade() { return Model(); }

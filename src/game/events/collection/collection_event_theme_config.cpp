@@ -44,9 +44,10 @@ Engine::Template<Engine::SceneObject> CollectionEventDynamicUIThemeConfig::GetDy
 void CollectionEventThemeConfig::Describe(Engine::Description<CollectionEventThemeConfig>& d) {
   using C = CollectionEventThemeConfig;
   d.Base<Resource>()
-      .Fields<&C::defaults, &C::general, &C::ftueScreen, &C::welcomeScreen, &C::informationScreen,
-              &C::diamondShopScreen, &C::gameplay, &C::reward, &C::postgame, &C::mainScreen, &C::contributors,
-              &C::pregame, &C::dynamicUI>();
+      .Key<&C::defaults>("sheet")
+      .Fields<&C::general, &C::ftueScreen, &C::welcomeScreen, &C::informationScreen, &C::diamondShopScreen,
+              &C::gameplay, &C::reward, &C::postgame, &C::mainScreen, &C::contributors, &C::pregame,
+              &C::dynamicUI>();
 }
 
 void CollectionEventThemeConfig::AfterRead() {

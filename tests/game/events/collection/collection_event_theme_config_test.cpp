@@ -38,7 +38,7 @@ TEST(CollectionEventThemeConfig, UsesDefaultsForWhatAScreenDoesNotSet) {
   WholeGame game;
   game.Launch();
   Engine::Assets::AddText({{"Theme.tree", R"(+CollectionEventThemeConfig
-  defaults pictures=events/beach ink=#102030
+  sheet pictures=events/beach ink=#102030
   welcomeScreen
     sprites PanelBase=ui/night
     colours ContentTextColor=#ffffff
@@ -55,7 +55,7 @@ TEST(CollectionEventThemeConfig, UsesTemplatesInTheFolderOfItsPicturesUnlessItNa
   WholeGame game;
   game.Launch();
   Engine::Assets::AddText({{"Theme.tree", R"(+CollectionEventThemeConfig
-  defaults pictures=events/beach
+  sheet pictures=events/beach
   dynamicUI
     DynamicUIElements PCE_BackgroundDetails_v03=ui/Badge
 )"}});
@@ -69,7 +69,7 @@ TEST(CollectionEventThemeConfig, CantBeLoadedWithAMisspeltName) {
   WholeGame game;
   game.Launch();
   Engine::Assets::AddText({{"Theme.tree", R"(+CollectionEventThemeConfig
-  defaults pictures=events/beach
+  sheet pictures=events/beach
   welcomeScreen
     sprites PanelBaze=ui/night
 )"}});
@@ -81,7 +81,7 @@ TEST(ThemedGraphic, HidesAnImageForWhichTheThemeWantsNoSprite) {
   game.Launch();
   Engine::Assets::AddText(
       {{"Own.tree",
-        "+CollectionEventThemeConfig\n  defaults pictures=events/beach\n"
+        "+CollectionEventThemeConfig\n  sheet pictures=events/beach\n"
         "  pregame\n    sprites HeaderBackground=\n"},
        {"Ribbon.tree", "Ribbon +Image sprite=ui/ribbon +ThemedGraphic sprite=HeaderBackground\n"}});
   const auto theme = Engine::Load<CollectionEventThemeConfig>("Own");
