@@ -170,6 +170,7 @@ std::size_t Clips::FindOrAddValue(std::string_view target, std::string_view fiel
   value.field = fieldAndNumber.substr(0, dot);
   if (dot < fieldAndNumber.size()) {
     value.numberIndex = NumberIndex(fieldAndNumber.substr(dot + 1));
+    value.numberName = fieldAndNumber.back();
     if (value.numberIndex < 0)
       tree.Fail(line,
                 "expected one of .x, .y, .z, .w, .r, .g, .b, .a, got " + Quoted(fieldAndNumber.substr(dot)));
@@ -256,8 +257,7 @@ void Clips::SetType(std::size_t valueIndex, const ValueType& type) {
   Value& value = values[valueIndex];
   if (IsTurnWithoutZ(value, type)) value.numberIndex = Value::allNumbers;
   const bool lacksNumber = value.numberIndex >= type.floatCount;  // such as .z if the type is Vec2
-  if (lacksNumber)
-    throw ContentError(Location(value.line) + value.field + " has no ." + "xyzw"[value.numberIndex]);
+  if (lacksNumber) throw ContentError(Location(value.line) + value.field + " has no ." + value.numberName);
   for (auto& clip : clips)
     for (auto& track : clip->tracks)
       if (track.valueIndex == valueIndex) ParseKeys(track, value, type, TextContext(file, track.line));

@@ -61,6 +61,7 @@ class Clips {
     std::string path, component, field;
     static constexpr int allNumbers = -1;
     int numberIndex = allNumbers;  // which number of a vector or colour is animated, such as 2 for .z
+    char numberName = 0;           // as in content, where the last number is .w or .a
     int line = 0;
     const ValueType* type = nullptr;  // null until the value is bound to an object
     bool hasLoggedMistake = false;

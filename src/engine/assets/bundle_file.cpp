@@ -138,7 +138,7 @@ std::vector<std::byte> BundleWriter::Pack() {
     return Order(a.path, a.kind, a.source) < Order(b.path, b.kind, b.source);
   });
   std::string names;
-  std::vector<Record> recordsSize;
+  std::vector<Record> records;
   for (const Piece& piece : pieces) {
     Record record{};
     record.size = piece.data.size();
@@ -149,14 +149,14 @@ std::vector<std::byte> BundleWriter::Pack() {
     record.source = std::uint32_t(names.size());
     record.sourceLength = std::uint32_t(piece.source.size());
     names += piece.source;
-    recordsSize.push_back(record);
+    records.push_back(record);
   }
-  std::size_t end = sizeof(Header) + recordsSize.size() * sizeof(Record) + names.size();
-  for (Record& record : recordsSize) {
+  std::size_t end = sizeof(Header) + records.size() * sizeof(Record) + names.size();
+  for (Record& record : records) {
     record.start = Aligned(end);
     end = record.start + record.size;
   }
-  Header header{{}, version, std::uint32_t(recordsSize.size()), end, names.size()};
+  Header header{{}, version, std::uint32_t(records.size()), end, names.size()};
   std::memcpy(header.magic, magic, sizeof magic);
 
   std::vector<std::byte> packed(end);
@@ -164,10 +164,10 @@ std::vector<std::byte> BundleWriter::Pack() {
     if (count) std::memcpy(packed.data() + at, data, count);
   };
   put(0, &header, sizeof header);
-  put(sizeof header, recordsSize.data(), recordsSize.size() * sizeof(Record));
-  put(sizeof header + recordsSize.size() * sizeof(Record), names.data(), names.size());
+  put(sizeof header, records.data(), records.size() * sizeof(Record));
+  put(sizeof header + records.size() * sizeof(Record), names.data(), names.size());
   for (std::size_t i = 0; i < pieces.size(); ++i)
-    put(recordsSize[i].start, pieces[i].data.data(), pieces[i].data.size());
+    put(records[i].start, pieces[i].data.data(), pieces[i].data.size());
   return packed;
 }
 

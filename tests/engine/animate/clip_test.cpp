@@ -270,6 +270,7 @@ TEST_F(AnimationClips, CheckAnimationReportsAllMistakesBetweenAMachineAndItsObje
     event 0.1 ..:Anything
   clip Out
     Body+Lamp place 0=0,0
+    Body place.a 0=1
     .. scale 0=1
 )"}});
   std::vector<std::string> mistakes;
@@ -285,9 +286,10 @@ TEST_F(AnimationClips, CheckAnimationReportsAllMistakesBetweenAMachineAndItsObje
       testing::ElementsAre(
           "m.tree:8: Bee has no child \"Boddy\"", "m.tree:9: Body has no field \"plaice\"",
           "m.tree:10: expected a colour such as #RRGGBB or #RRGGBBAA, got \"red\"",
-          "m.tree:19: Body+Lamp has no field \"place\"", "m.tree:13: Body has no operation \"Sing\"",
-          "m.tree:14: Buzz takes no value", "m.tree:15: Land needs a value, as in Land(…)",
-          "m.tree:16: expected a whole number, got \"x\"", "m.tree:17: Box has no operation \"Anything\"",
+          "m.tree:19: Body+Lamp has no field \"place\"", "m.tree:20: place has no .a",
+          "m.tree:13: Body has no operation \"Sing\"", "m.tree:14: Buzz takes no value",
+          "m.tree:15: Land needs a value, as in Land(…)", "m.tree:16: expected a whole number, got \"x\"",
+          "m.tree:17: Box has no operation \"Anything\"",
           "m.tree:6: Box/Bee OpensAndCloses waits for Ended, but the state Closed never calls it"));
   EXPECT_THAT(
       check("Bee +OpensAndCloses parameter=Opne +Animator machine=m\n  Body +MovedFigure\n"),
