@@ -313,9 +313,8 @@ void Hopper::AddArrivedBubble() {
   }
 }
 
-/// Shows for a while how many extra bubbles have arrived.
+/// Shows how many extra bubbles have arrived, until Update hides it.
 void Hopper::ShowArrivedAmount() {
-  timeToShowAdditionalBubbleAmount.Start();
   if (!addedBubblesText) return;
   addedBubblesText->Object().SetActive(true);
   addedBubblesText->Set(text.OverwriteWithFormat("+{0}", bubblesToAdd.arrived).ToString());
@@ -328,6 +327,7 @@ void Hopper::IncreaseHopperSize(int amount) {
     animator->SetTrigger("Highlight");
   else
     Engine::Log::Error("No Animator on the hopper");
+  timeToShowAdditionalBubbleAmount.Start();
 }
 
 /// Lets the number that the player sees run down to 0, as the remaining bubbles fly up to celebrate.

@@ -192,10 +192,10 @@ void LauncherBubbleHolder::RefillSlots(int startingFromSlot) {
   // A loaded power-up hides the other slots. They are refilled when it has left the first slot.
   const bool powerUpIsLoaded = ContainsPowerUp() && !FirstSlot().IsEmpty();
   if (powerUpIsLoaded) return;
-  const bool isLastSlot = startingFromSlot == static_cast<int>(UsedSlots()) - 1;
-  if (isLastSlot)
+  const int lastSlot = static_cast<int>(UsedSlots()) - 1;
+  if (startingFromSlot == lastSlot)
     FillSlot(Slots().back());  // from the hopper
-  else
+  else if (startingFromSlot >= 0 && startingFromSlot < lastSlot)
     FillFromSlotBehind(startingFromSlot);
   ReplaceBubblesOfMissingColors();
 }

@@ -113,12 +113,13 @@ void RackScroller::ScrollAtSpeed(float unitsPerSecond) {
   rack.CancelDelayedCalls(Listen<&RackScroller::ScrollIntro>(this));
   const float targetY = TargetY();
   const float seconds = std::fabs(targetY - rack.GetTransform().Position().y) / unitsPerSecond;
-  if (!RackIsMoving()) rack.OnRackMoves.CallListeners();
+  const bool wasMoving = RackIsMoving();
   movement.Stop();  // the rack may still scroll to an earlier target
   const auto& settings = rack.ScrollSettings();
   movement = Engine::Tween::Move(rack.Object(), Vec3(0, targetY, 0), seconds);
   movement.Ease(gameJustStarted ? settings.scrollEase : settings.ingameScrollEase)
       .OnDone(Listen<&RackScroller::FinishScrolling>(this));
+  if (!wasMoving) rack.OnRackMoves.CallListeners();
 }
 
 void RackScroller::FinishScrolling() {

@@ -98,6 +98,19 @@ TEST(Hopper, AddsExtraBubblesEvenIfItHasNoEffectForTheirFlight) {
   }
 }
 
+TEST(Hopper, ReportsBubblesThatWereAddedWithoutAFlight) {
+  PlayedLevel level("shots 5", rackOfAllColours);
+  Hopper& hopper = level.Service().Hopper();
+  struct Listener : Engine::Tracked {
+    int calls = 0;
+    void Call() { ++calls; }
+  } reports;
+  hopper.OnLerpingIsDone().RegisterListener(Engine::Listen<&Listener::Call>(&reports));
+  hopper.IncreaseHopperSize(2);
+  level.world.Play(4);
+  EXPECT_EQ(reports.calls, 1);
+}
+
 // The rack has only green bubbles (3).
 TEST(LauncherBubbleHolder, SeldomHandsOutAColourThatHasLeftTheRack) {
   PlayedLevel level("", "3 3 3 3 3 3 3 3 3 3 3\n3 . . . . . . . . 3\n3 . . . . . . . . . 3");
@@ -191,6 +204,8 @@ TEST(LauncherBubbleHolder, HasAThirdSlotForOneLevelWithABoost) {
 
   level.Start("shots 9 next 1 2", rackOfAllColours);
   EXPECT_EQ(LoadedBubbles(level), "1 2");
+  level.Service().LauncherOfLevel().BubbleHolder().RefillSlots(/*startingFromSlot=*/2);
+  EXPECT_EQ(LoadedBubbles(level), "1 2") << "the third slot must not be used any more";
 }
 
 TEST(LauncherBubbleHolder, ASpecialBubbleTakesAFourthSlotUntilItIsShot) {

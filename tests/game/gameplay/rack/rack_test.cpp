@@ -106,6 +106,19 @@ TEST(Rack, EndsTheTurnEvenIfABubbleIsSpawnedWhileItBeginsToScroll) {
   EXPECT_TRUE(level.rack->IsReadyForNextMove()) << level.rack->DescribeWaits();
 }
 
+TEST(Rack, AlreadyMovesWhenItReportsThat) {
+  LevelForTests level;
+  struct Listener : Engine::Tracked {
+    const Rack* rack = nullptr;
+    std::vector<bool> answers;
+    void AskRack() { answers.push_back(rack->RackIsMoving()); }
+  } listener;
+  listener.rack = level.rack;
+  level.rack->OnRackMoves.RegisterListener(Engine::Listen<&Listener::AskRack>(&listener));
+  level.Start(std::vector<std::string>(15, "2........."));
+  EXPECT_EQ(listener.answers, std::vector{true});
+}
+
 // Plays 40 racks of random bubbles (?) and a blocker (#) with shots and blasts. After each turn,
 // ExpectConsistentRack checks that no bubble hangs on nothing, and that the rack knows all groups of equal
 // bubbles. DropJudge counts the bubbles that have dropped by mistake.
