@@ -61,7 +61,7 @@ void UIArrow::LateUpdate() {
 }
 
 // The arrow's picture points down, as it should above the holder. Below the holder, it is flipped and points
-// up.
+// up. It isn't turned round instead, so that its highlight stays on the left.
 void UIArrow::TurnTowardsHolder(Engine::Vec2 holderSide) {
   const bool pointsUp = holderSide.y < 0;
   pointer->GetTransform().SetLocalScale({1, pointsUp ? -1.f : 1.f, 1});

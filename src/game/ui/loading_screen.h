@@ -40,7 +40,9 @@ class LoadingScreen : public SceneBehaviour {
   static bool IsActive() { return State() != States::Idle; }
 
   /// Shows the spinner until all copies of the returned token are destroyed, or until `timeout` seconds have
-  /// passed. Only in the second case calls `onTimeout`. With `coversGame`, also hides the game meanwhile.
+  /// passed. Only in the second case calls `onTimeout`. With `coversGame`, also hides the game meanwhile. To
+  /// close the curtain after that, call Show, and keep the token until Show's callback runs. Otherwise, the
+  /// game would appear for a moment.
   [[nodiscard]] static SpinnerToken HoldSpinner(float timeout = 20, Action onTimeout = {},
                                                 bool coversGame = false);
   /// False after the time-out, and for an empty token.

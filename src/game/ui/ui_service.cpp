@@ -105,7 +105,9 @@ int UIService::AddToStack(UIContainer& popup) {
   auto& popups = Popups();
   const UIContainer* topPopup = popups.empty() ? nullptr : popups.back().Get();
   popups.push_back(&popup);
-  return topPopup ? topPopup->SortingOrder() + layerSteps : GetHighestLayer(UIType::Popup);
+  // The next layer can't be computed from the number of popups, because a lower popup may have closed first.
+  const int layerAboveTop = topPopup ? topPopup->SortingOrder() + layerSteps : 0;
+  return std::max(layerAboveTop, GetHighestLayer(UIType::Popup));  // even if the top one has a low order
 }
 
 // Closes the old main screen, and returns the sorting order of the new one.

@@ -169,6 +169,11 @@ TEST_F(ScreensTest, ANewPopupIsAboveAllOthersAndItsBackdropJustBelowIt) {
   auto& third = service.GetUIContainer<Notice>();
   third.Show();
   EXPECT_EQ(third.SortingOrder(), firstPopupOrder + 20) << "a new popup must be above one that is still open";
+  third.Get<Engine::Canvas>()->SetOrder(0);  // behind the second one
+  auto& fourth = service.GetUIContainer<Notice>();
+  fourth.Show();
+  EXPECT_GT(fourth.SortingOrder(), second.SortingOrder());
+  fourth.Close();
   second.Close();
   third.Close();
   EXPECT_EQ(service.PopupCount(), 0);

@@ -155,7 +155,8 @@ void PetGraphicsTemplate::SetMaterialInstances(const MaterialList& materials) {
   for (const auto& renderer : renderers)
     for (int slot = 0; slot < renderer->SlotCount(); ++slot)
       renderer->SetMaterial(materials.at(nextMaterial++), slot);
-  SetCutoffs(currentCutoffs);  // on the new materials
+  // Applies the cutoffs to the new materials. Only the pet list cuts models off.
+  SetCutoffs(currentDisplayEnvironment == DisplayEnvironment::PetList ? currentCutoffs : Cutoffs{});
 }
 
 void PetGraphicsTemplate::SetCutoffs(Cutoffs cutoffs) {

@@ -118,8 +118,8 @@ void ConvertCoinsUI::Confirm() {
   // A player who is offline can't convert coins, and needs a way out of the dialog.
   if (!PurchaseFlow::RequireLogin()) return ShowCloseButtons(/*visible=*/true);
   const UserService& user = UserService::Instance();
-  // The player may have earned the missing coins on another device.
-  if (user.Coins.Value() >= coinPrice) return CloseAndCallBack();
+  // The player may have earned the missing coins on another device. Goes on as after a conversion.
+  if (user.Coins.Value() >= coinPrice) return OnConverted(offerNumber);
   if (user.Gems.Value() < gemCost) return OpenDiamondShop();
   SendConversion();
 }

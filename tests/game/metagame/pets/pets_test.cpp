@@ -235,6 +235,10 @@ TEST_F(Pets, TheShopsShadingAffectsAllModelsOfAPetUntilTheShadedOneIsReturned) {
   shaded.Despawn();
   EXPECT_EQ(OutlineValue(sameKind, "_shadowing"), 0);
   EXPECT_EQ(OutlineValue(sameKind, "_UpperEnd"), 1);
+
+  sameKind.SetMaterialsForPetList({.upper = upperEnd});
+  sameKind.SetMaterialInstances(sameKind.Materials());
+  EXPECT_EQ(OutlineValue(sameKind, "_UpperEnd"), 1) << "outside the shop, new materials must not be cut off";
 }
 
 TEST_F(Pets, AModelThatWasShadedMovesAgainWhenItIsReused) {
