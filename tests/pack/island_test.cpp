@@ -173,12 +173,13 @@ TEST_F(IslandPacker, RefusesACameraThatLeavesBeforeTheUpgradeIsBuilt) {
   EXPECT_NE(mistakes.find("Pond.tree:1: autoLeaveAfterSeconds must be longer"), mistakes.npos) << mistakes;
 }
 
-// Here the part "Hat" is empty. The model Fine is like Plain, but has a TopHat in its place.
+// Here the part "Hat" is empty. The model Fine is like Plain, but has a TopHat in its place. It leaves the
+// radius of this hat empty, so the box has its usual one, 0.5.
 TEST_F(IslandPacker, AModelMayBeLikeAnotherWithSomePartsReplaced) {
-  files["game/toys/shared.models"] = "Hat\nTopHat\n  box c=grass at=0,3,0 r=.5\n";
+  files["game/toys/shared.models"] = "Hat\nTopHat\n  box c=grass at=0,3,0 r=$radius\n";
   files["game/toys/Dolls.models"] =
       "model Plain from=toys/Base\n  look Body\n    box c=grass r=.5\n    Hat\n"
-      "model Fine like=Plain Hat=TopHat\n";
+      "model Fine like=Plain Hat=TopHat radius=[]\n";
   Write(files);
   ASSERT_EQ(Pack(), "");
   EXPECT_TRUE(Text("game", "toys/Dolls/Fine").starts_with("Fine from=toys/Base\n  Body +SkinnedRenderer"))

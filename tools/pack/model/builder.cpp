@@ -160,9 +160,10 @@ void Builder::AddWornShape(const Shape& shape, const Mat4& transform, bool mayBe
 }
 
 /// Returns the value of a setting such as width=2. The innermost line that has this setting counts: of the
-/// lines in a model's text first, and then of the defaults in the kit. Empty if there is none.
+/// lines in a model's text first, and then of the defaults in the kit. If there is none, returns the
+/// placeholder itself: "$width".
 std::string Builder::FindSetting(const std::string& name) const {
-  std::string value;
+  std::string value = '$' + name;
   // From the outermost line to the innermost. Lines without the setting leave `value` as it is.
   for (const Line* thing : definitions) value = thing->Text(name, value);
   for (const Line* caller : callers) value = caller->Text(name, value);
@@ -172,7 +173,7 @@ std::string Builder::FindSetting(const std::string& name) const {
 /// Returns the value of a setting that the line `user` needs. Fails if the model's text doesn't set it.
 std::string Builder::RequireSetting(const std::string& name, const Line& user) const {
   const std::string value = FindSetting(name);
-  const bool isMissing = value.empty() || value.starts_with('$');  // a default can't be a placeholder itself
+  const bool isMissing = value.starts_with('$');  // a default can't be a placeholder, either
   if (isMissing) {
     // `user` is part of a thing in the kit. The setting is missing in the line that places this thing.
     const Line& faulty = callers.empty() ? user : *callers.back();

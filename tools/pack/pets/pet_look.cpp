@@ -116,7 +116,8 @@ Model::Vec3 Look::HandPlace() const { return parts.Part("places", "light", line)
 Line Look::PlaceThing(const Line& thing, std::string_view placeName) const {
   const Line& place = parts.Part("places", placeName, line);
   Model::Vec3 at = place.Vector("at", {});
-  if (place.Text("bone") == "Hat") at.y += Number("lift", 0);  // high wool lifts what is on top of it
+  const bool isOnTop = placeName == "hat" || place.Text("bone") == "Hat";
+  if (isOnTop) at.y += Number("lift", 0);  // high wool lifts what is on top of it
   // The thing's child lines describe its model. Its own settings, such as halo=, aren't for the builder.
   Line group{"group", {{"at", PointText(at)}}, thing.children, thing.file, thing.number};
   for (const Line::Pair& setting : place.pairs)  // such as bone=Head
