@@ -49,6 +49,15 @@ TEST(PetModels, MistakesAreToldWithFileAndLine) {
                 testing::ThrowsMessage<std::exception>(testing::HasSubstr(c.mistake)));
 }
 
+// Such a pet has fewer triangles than its model could have.
+TEST(PetModels, APetNeedsOnlyFourParts) {
+  const auto jobs = PlanTwoPets(
+      "Pet1 head=ball body=plush eyes=round ears=pointed\n"
+      "Pet2 head=egg body=pear eyes=wide ears=folded");
+  Product pet1;
+  EXPECT_NO_THROW(jobs[1].make(pet1));
+}
+
 TEST(PetModels, OnlyThePetThatHasChangedIsMadeAgain) {
   const std::string pets =
       "Pet1 head=ball body=plush eyes=round ears=pointed\n"

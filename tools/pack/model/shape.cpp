@@ -265,10 +265,12 @@ void Simplify(Shape& shape, float maxError, std::size_t targetCount) {
   // meshopt wants the error as a fraction of the shape's size.
   const float size = meshopt_simplifyScale(points, shape.vertices.size(), sizeof(Vertex));
   std::vector<Index> fewer(shape.indices.size());
+  // meshopt aborts if it is asked for more triangles than there are.
+  const std::size_t targetIndices = std::min(targetCount * 3, shape.indices.size());
   // This keeps the borders between tones in place, as the triangles on both sides share no vertices.
   const std::size_t count =
       meshopt_simplify(fewer.data(), shape.indices.data(), shape.indices.size(), points,
-                       shape.vertices.size(), sizeof(Vertex), targetCount * 3, maxError / size,
+                       shape.vertices.size(), sizeof(Vertex), targetIndices, maxError / size,
                        /*options=*/0, /*result_error=*/nullptr);
   fewer.resize(count);
   shape.indices = std::move(fewer);
