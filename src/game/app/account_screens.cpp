@@ -29,7 +29,7 @@ bool AccountScreens::IsStartScreenShowing() const { return UI::StartScreenUI::In
 /// things there.
 void AccountScreens::LoadActiveIsland() {
   // Drops what belongs to the old account: waiting and open dialogs, and an ad's reward.
-  ServiceLocator::GetMetagameService()->ForgetWaiting();
+  ServiceLocator::GetMetagameService()->ForgetWaitingPopups();
   game->UI()->CloseAllPopups();
   game->UI()->GetUIContainer<Gameplay::UI::PreGameUI>().ForgetAdReward();
   const Metagame::IslandData* island = Backend::UserService::Instance().GetActiveIsland();

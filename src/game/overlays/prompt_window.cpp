@@ -18,7 +18,7 @@ using Platform::Prompt, Platform::Prompts;
 ENGINE_REGISTER(PromptWindow);
 
 namespace {
-constexpr float widestButton = 480, gapBetweenButtons = 28;
+constexpr float maxButtonWidth = 480, gapBetweenButtons = 28;
 
 /// Whether the terms of service or a loading screen cover the game. PromptWindow then hides its backdrop,
 /// which would cover them.
@@ -65,7 +65,7 @@ void PromptWindow::Destroyed() {
   if (musicVolume < 1) Engine::Audio::SetVolume(Vexo::Audio::AudioService::MusicBus, 1);
 }
 
-const Prompts::Shown* PromptWindow::Shown() const {
+const Prompts::Shown* PromptWindow::ShownPrompt() const {
   const Prompts::Shown* shown = Prompts::Current();
   return shown && shown->id == id ? shown : nullptr;
 }
@@ -102,7 +102,7 @@ void PromptWindow::ShowItems(const Prompt& prompt) {
     view.Object().SetName("Item" + std::to_string(index));
     view.Show(promptItem);
     if (auto* button = view.Get<Engine::Button>())
-      button->OnClick.Add(Listen<&PromptWindow::OnItem>(this, index));
+      button->OnClick.Add(Listen<&PromptWindow::PickItem>(this, index));
     itemViews.emplace_back(&view);
   }
   if (whenNoItems) whenNoItems->SetActive(prompt.items.empty());
@@ -120,7 +120,7 @@ void PromptWindow::ShowButtons(const Prompt& prompt) {
   // The buttons and the gaps between them fill the row, unless the buttons would become too wide.
   const float choiceCount = static_cast<float>(prompt.choices.size());
   const float width =
-      std::min(widestButton, (buttons->Width() + gapBetweenButtons) / choiceCount - gapBetweenButtons);
+      std::min(maxButtonWidth, (buttons->Width() + gapBetweenButtons) / choiceCount - gapBetweenButtons);
   for (const Prompt::Choice& choice : prompt.choices) {
     const int index = static_cast<int>(buttonViews.size());
     Engine::Button& button =
@@ -131,13 +131,13 @@ void PromptWindow::ShowButtons(const Prompt& prompt) {
     auto& label = *button.Object().FindInSubtree<Engine::Text>();
     label.SetWraps(false);
     label.SetKey("Prompt/" + choice.name);
-    button.OnClick.Add(Listen<&PromptWindow::OnButton>(this, index));
+    button.OnClick.Add(Listen<&PromptWindow::AnswerWithButton>(this, index));
     buttonViews.emplace_back(&button);
   }
 }
 
 void PromptWindow::Update() {
-  const Prompts::Shown* shown = Shown();
+  const Prompts::Shown* shown = ShownPrompt();
   if (!shown) return animator->Set("Open", false);  // starts the closing animation
   if (backdrop) UpdateBackdrop();
   if (shown->revision != shownRevision) Show(*shown);
@@ -147,7 +147,7 @@ void PromptWindow::Update() {
   else if (Engine::Input::WentDown(Engine::Key::Enter) && shown->prompt.hasField && !buttonViews.empty())
     buttonViews[0]->Click();
   else if (shown->prompt.seconds > 0)
-    CountSeconds(shown->prompt);
+    UpdateTimeLimit(shown->prompt);
 }
 
 /// Shows a blurred picture of the game behind this window. Takes a new picture only when necessary.
@@ -171,15 +171,15 @@ bool PromptWindow::IsComplete(const Prompt& prompt) const {
 }
 
 /// Some prompts have a time limit. When it ends, answers with the default choice.
-void PromptWindow::CountSeconds(const Prompt& prompt) {
+void PromptWindow::UpdateTimeLimit(const Prompt& prompt) {
   secondsOpen += double(Engine::Frame::UnscaledDelta());
   if (timeBar) timeBar->Set(static_cast<float>(secondsOpen / prompt.seconds));
   if (secondsOpen >= prompt.seconds) Answer(prompt.defaultChoice);
 }
 
 /// Called when the player taps an item of the list. Picks it, if the prompt asks the player to pick items.
-void PromptWindow::OnItem(int index) {
-  const Prompts::Shown* shown = Shown();
+void PromptWindow::PickItem(int index) {
+  const Prompts::Shown* shown = ShownPrompt();
   if (!shown || shown->prompt.pick == Prompt::Pick::None) return;
   Audio::PlaySound(Audio::AudioActionNames::PlayUISelectionSound);
   PromptItemView& tapped = *itemViews[static_cast<std::size_t>(index)];
@@ -187,15 +187,15 @@ void PromptWindow::OnItem(int index) {
   for (const auto& view : itemViews) view->SetPicked(view.Get() == &tapped);
 }
 
-void PromptWindow::OnButton(int index) {
-  if (!Shown()) return;
+void PromptWindow::AnswerWithButton(int index) {
+  if (!ShownPrompt()) return;
   Audio::PlaySound(Audio::AudioActionNames::PlayUISelectionSound);
   Answer(buttonViews[static_cast<std::size_t>(index)]->Object().Name());
   if (field && index == 0) field->Clear();
 }
 
 void PromptWindow::Back() {
-  const Prompts::Shown* shown = Shown();
+  const Prompts::Shown* shown = ShownPrompt();
   if (!shown || shown->prompt.backChoice.empty()) return;
   Audio::PlaySound(Audio::AudioActionNames::PlayUISelectionSound);
   Answer(shown->prompt.backChoice);

@@ -27,16 +27,16 @@ class PromptWindow : public Vexo::SceneBehaviour {
 
  private:
   /// Null after the prompt is closed.
-  const Platform::Prompts::Shown* Shown() const;
+  const Platform::Prompts::Shown* ShownPrompt() const;
   void Show(const Platform::Prompts::Shown& shown);
   void ShowItems(const Platform::Prompt& prompt);
   void ShowButtons(const Platform::Prompt& prompt);
-  void CountSeconds(const Platform::Prompt& prompt);
+  void UpdateTimeLimit(const Platform::Prompt& prompt);
   void UpdateBackdrop();
   void UpdateBackdropLater() { isBackdropOutdated = true; }
   bool IsComplete(const Platform::Prompt& prompt) const;
-  void OnItem(int index);
-  void OnButton(int index);
+  void PickItem(int index);
+  void AnswerWithButton(int index);
   void Answer(std::string choice);
 
   Engine::Ref<Engine::Animator> animator;

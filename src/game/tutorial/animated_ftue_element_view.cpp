@@ -11,7 +11,7 @@ namespace com::kvib::qiv::view::ftue {
 ENGINE_REGISTER(AnimatedFTUEElementView);
 
 namespace {
-using Steps = QIV::FTUE::DurationExtensions;
+using TutorialSteps = QIV::FTUE::DurationExtensions;
 using QIV::FTUE::DataCortexFTUEEvent;
 
 constexpr float panelPlaneDistance = 9;  // in front of the screens
@@ -73,7 +73,7 @@ void AnimatedFTUEElementView::OnUIAnimationEnded(bool open) {
 void AnimatedFTUEElementView::OnPlayerTap() {
   if (!onClosedCallback || !IsShowing()) return;
   const bool hasAnalyticsEvent = dataCortexTrackingEvent != DataCortexFTUEEvent::None;
-  if (hasAnalyticsEvent && Steps::IsInProgress(ftueStep))
+  if (hasAnalyticsEvent && TutorialSteps::IsInProgress(ftueStep))
     QIV::FTUE::DataCortexFlowElementComponent::FireEvent(dataCortexTrackingEvent);
   const auto onClosed = std::exchange(onClosedCallback, nullptr);   // so that a second tap does nothing
   const bool tapCompletesStep = MarkStepAsCompleteOnClosingDialog;  // set by content

@@ -5,6 +5,8 @@
 
 namespace Vexo::FTUE {
 
+using TutorialSteps = QIV::FTUE::DurationExtensions;
+
 ENGINE_REGISTER(ContextualFTUEFlowElement, TriggerTutorialOnFirstAppearance);
 
 void ContextualFTUEFlowElement::Describe(Engine::Description<ContextualFTUEFlowElement>& d) {
@@ -73,8 +75,6 @@ void ContextualFTUEFlowElement::CancelAndReset() {
   flowElement->Cancel();
 }
 
-void TriggerTutorialOnFirstAppearance::Enabled() {
-  QIV::FTUE::DurationExtensions::Trigger(ftueStepToTrigger);
-}
+void TriggerTutorialOnFirstAppearance::Enabled() { TutorialSteps::Trigger(ftueStepToTrigger); }
 
 }  // namespace Vexo::FTUE

@@ -172,8 +172,8 @@ void ComplexFlowElement::Stopped() {
 const ILevelFlowElement* ComplexFlowElement::HighestLevelComponent() const {
   const ILevelFlowElement* highest = nullptr;
   for (const FlowElementComponent* component : Components())
-    if (const auto* ofLevel = dynamic_cast<const ILevelFlowElement*>(component))
-      if (!highest || ofLevel->LevelIndex() >= highest->LevelIndex()) highest = ofLevel;
+    if (const auto* levelElement = dynamic_cast<const ILevelFlowElement*>(component))
+      if (!highest || levelElement->LevelIndex() >= highest->LevelIndex()) highest = levelElement;
   return highest;
 }
 

@@ -85,7 +85,9 @@ class FTUEService : public SceneBehaviour {
   /// Steps of levels below `currentLevelIndex` count as saved.
   void LoadFTUESaveData(const FTUEStepSaveData& data, int currentLevelIndex,
                         bool acceptReloadWithLessProgress);
-  void ResetProgress() { LoadFTUESaveData({}, 0, /*acceptReloadWithLessProgress=*/true); }
+  void ResetProgress() {
+    LoadFTUESaveData(/*data=*/{}, /*currentLevelIndex=*/0, /*acceptReloadWithLessProgress=*/true);
+  }
 
   // ---- arrows: ftue_service_arrows.cpp
   void RegisterFTUEArrowHolder(UIArrowHolder& holder);

@@ -59,24 +59,24 @@ void FTUEService::LoadFTUESaveData(const FTUEStepSaveData& data, int currentLeve
 // If it is still the next one, it goes on.
 void FTUEService::ReinitializeOnProgressDataLoaded(int indexBefore, State stateBefore,
                                                    bool acceptReloadWithLessProgress) {
-  int next = currentFlowElement + 1;
+  int nextIndex = currentFlowElement + 1;
   if (!acceptReloadWithLessProgress)
-    for (; next < indexBefore; ++next) progress.SetFTUEStepAsSaved(Element(next).Step());
+    for (; nextIndex < indexBefore; ++nextIndex) progress.SetFTUEStepAsSaved(Element(nextIndex).Step());
   for (const FTUEStep step : currentAndNextContextuals) progress.TriggerFTUEStep(step);
 
-  if (next == indexBefore && runningElement) {
-    currentFlowElement = next;
+  if (nextIndex == indexBefore && runningElement) {
+    currentFlowElement = nextIndex;
     currentState = State::FlowElementActive;
     return progress.TriggerFTUEStep(runningElement->Step());
   }
   CancelRunningElement();
-  currentFlowElement = next - 1;
-  if (next == ElementCount()) {
+  currentFlowElement = nextIndex - 1;
+  if (nextIndex == ElementCount()) {
     currentState = State::FlowCompleted;
     return;
   }
   // Loading can change which element runs next. The new one then counts as the first step of the session.
-  if (next != indexBefore) FirstStepThisSession = true;
+  if (nextIndex != indexBefore) FirstStepThisSession = true;
   currentState = stateBefore == State::Initialized ? State::Initialized : State::ActivatingNextFlowElement;
 }
 

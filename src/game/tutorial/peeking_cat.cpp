@@ -6,7 +6,7 @@ namespace Vexo::FTUE {
 
 ENGINE_REGISTER(SpeakingHead, PeekingCat);
 
-Fresh<bool>& SpeakingHead::Speaks() {
+Fresh<bool>& SpeakingHead::IsAnyoneSpeaking() {
   struct Now {
     Fresh<bool> speaks{false};
   };
@@ -18,7 +18,7 @@ void PeekingCat::Describe(Engine::Description<PeekingCat>& d) {
 }
 
 void PeekingCat::Created() {
-  SpeakingHead::Speaks().Subscribe(this, Engine::Listen<&PeekingCat::SpeakerChanged>(this));
+  SpeakingHead::IsAnyoneSpeaking().Subscribe(this, Engine::Listen<&PeekingCat::SpeakerChanged>(this));
 }
 
 void PeekingCat::Fade(bool somebodySpeaks, float seconds) {

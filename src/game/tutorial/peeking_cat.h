@@ -7,14 +7,15 @@
 
 namespace Vexo::FTUE {
 
-/// Belongs on the speaker's picture in a toaster. While this picture is active, Speaks() returns true.
+/// Belongs on the speaker's picture in a toaster. While this picture is active, IsAnyoneSpeaking() returns
+/// true.
 class SpeakingHead : public SceneBehaviour {
  public:
   static void Describe(Engine::Description<SpeakingHead>& d) { d.Base<SceneBehaviour>(); }
-  static Fresh<bool>& Speaks();
+  static Fresh<bool>& IsAnyoneSpeaking();
 
-  void Enabled() override { Speaks().Set(true); }
-  void Disabled() override { Speaks().Set(false); }
+  void Enabled() override { IsAnyoneSpeaking().Set(true); }
+  void Disabled() override { IsAnyoneSpeaking().Set(false); }
 };
 
 /// Hides a picture of the peeking cat while a character speaks. Belongs on the object with this picture.
@@ -23,11 +24,11 @@ class PeekingCat : public SceneBehaviour {
   static void Describe(Engine::Description<PeekingCat>& d);
 
   void Created() override;
-  void Enabled() override { Fade(SpeakingHead::Speaks(), 0); }
+  void Enabled() override { Fade(SpeakingHead::IsAnyoneSpeaking(), /*seconds=*/0); }
 
  private:
   void Fade(bool somebodySpeaks, float seconds);
-  void SpeakerChanged(bool speaks) { Fade(speaks, 0.15f); }
+  void SpeakerChanged(bool speaks) { Fade(speaks, /*seconds=*/0.15f); }
 
   Engine::Ref<Engine::Image> picture;
 };

@@ -9,9 +9,9 @@ Progress::FTUEStepDictionary Progress::Factory::CreateFTUEStepDictionary(
   const auto steps = Engine::NamesOf<FTUEStep>::Values();
   FTUEStepDictionary states(static_cast<int>(steps.size()));
   for (const FTUEStep step : steps) {
-    const bool listed = std::ranges::find(exeptions, step) != exeptions.end();
-    states.Add(step,
-               listed != defaultState ? FTUEStepProgressState::Saved : FTUEStepProgressState::NotStarted);
+    const bool isException = std::ranges::find(exeptions, step) != exeptions.end();
+    states.Add(
+        step, isException != defaultState ? FTUEStepProgressState::Saved : FTUEStepProgressState::NotStarted);
   }
   return states;
 }

@@ -85,8 +85,8 @@ void CheckElement(const FlowElement& element, bool isBelowContextual, const Repo
     return reportHere("neither the object's name nor its step is an FTUEStep");
   if (isBelowContextual != QIV::FTUE::FTUEStepExtension::IsContextualFTUE(element.Step()))
     reportHere("contextual steps must be below Contextual, and other steps must not");
-  if (const auto* ofLevel = dynamic_cast<const ILevelFlowElement*>(&element))
-    if (ofLevel->LevelIndex() >= 0 && !element.SaveOnCompletingThisStep())
+  if (const auto* levelElement = dynamic_cast<const ILevelFlowElement*>(&element))
+    if (levelElement->LevelIndex() >= 0 && !element.SaveOnCompletingThisStep())
       reportHere("a step of a level needs saveOnCompletingThisStep");
 
   for (const FlowElementComponent* component : element.Components())

@@ -14,6 +14,7 @@ namespace QIV::FTUE {
 
 using Vexo::FTUE::LevelEvent;
 
+/// The state of the tutorial's steps. Despite its name, this class has nothing to do with durations.
 class DurationExtensions {
  public:
   static bool IsInProgress(FTUEStep step);

@@ -8,17 +8,17 @@ namespace Vexo {
 namespace {
 /// Returns this canvas and all canvases in front of it.
 std::vector<Engine::Canvas*> CanvasesFrom(const Engine::Canvas& canvas) {
-  std::vector<Engine::Canvas*> found;
+  std::vector<Engine::Canvas*> canvases;
   for (const Engine::Canvas* other : Engine::Canvas::All())
     if (std::pair(other->SortingLayer(), other->Order()) >= std::pair(canvas.SortingLayer(), canvas.Order()))
-      found.push_back(other->Object().Get<Engine::Canvas>());  // the same canvas, but not const
-  return found;
+      canvases.push_back(other->Object().Get<Engine::Canvas>());  // the same canvas, but not const
+  return canvases;
 }
 }  // namespace
 
 // The picture leaves out `canvas` and everything in front of it. A canvas without a camera is never in the
 // picture, because it is drawn after everything that cameras see.
-bool BlurredPicture::Take(const Engine::Canvas& canvas, Engine::RawImage& shownBy) {
+bool BlurredPicture::Take(const Engine::Canvas& canvas, Engine::RawImage& image) {
   Engine::Camera* camera = UIService::Camera();
   if (!camera) return false;
   std::vector<Engine::Canvas*> hiddenCanvases;
@@ -40,9 +40,9 @@ bool BlurredPicture::Take(const Engine::Canvas& canvas, Engine::RawImage& shownB
   // Half the size is enough for a blurred picture.
   const int width = std::max(1, fullSize->Width() / 2), height = std::max(1, fullSize->Height() / 2);
   if (!picture || picture->Width() != width || picture->Height() != height)
-    picture = std::make_unique<Engine::RenderTarget>(width, height, 0);
+    picture = std::make_unique<Engine::RenderTarget>(width, height, /*depthBits=*/0);
   picture->CopyFrom(fullSize.get());
-  shownBy.SetTexture(picture->AsTexture());
+  image.SetTexture(picture->AsTexture());
   return true;
 }
 

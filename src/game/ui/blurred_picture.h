@@ -11,9 +11,9 @@ namespace Vexo {
 /// Reuses its texture for the next picture.
 class BlurredPicture {
  public:
-  /// Takes a blurred picture of everything that is drawn behind `canvas`, and shows it in `shownBy`. Returns
+  /// Takes a blurred picture of everything that is drawn behind `canvas`, and shows it in `image`. Returns
   /// false without a camera.
-  bool Take(const Engine::Canvas& canvas, Engine::RawImage& shownBy);
+  bool Take(const Engine::Canvas& canvas, Engine::RawImage& image);
 
  private:
   std::unique_ptr<Engine::RenderTarget> picture;

@@ -19,7 +19,7 @@ struct SpinnerWait {
 };
 
 /// The state of the loading screen and its spinner. The static functions of LoadingScreen use it.
-struct Curtain {
+struct SharedState {
   LoadingScreen::States state = LoadingScreen::States::Idle;
   std::vector<LoadingScreen::Action> callbacks;
   int framesUntilHide = -1;  // -1: stays closed until Hide is called
@@ -27,33 +27,34 @@ struct Curtain {
   Engine::Ref<Engine::Animator> animator;
 
   Engine::Ref<Engine::SceneObject> spinner, cover;
-  std::vector<std::weak_ptr<SpinnerWait>> waits;
+  std::vector<std::weak_ptr<SpinnerWait>> spinnerWaits;
   SpinnerToken tokenOfShowSpinner;
   bool spinnerIsShown = false;
 
-  bool IsClosed() const {
+  bool IsFullyShown() const {
     return state == LoadingScreen::States::CallbackExecution || state == LoadingScreen::States::Waiting;
   }
   bool AwaitsCallbacks() const {
     return !callbacks.empty() || state == LoadingScreen::States::CallbackExecution;
   }
-  /// Starts the closing animation, unless it is already running. At its end, OnShowDone is called.
-  void BeginToClose() {
+  /// Starts the animation in which the screen appears, unless it is already running. At its end, OnShowDone
+  /// is called.
+  void BeginToAppear() {
     if (state == LoadingScreen::States::Show) return;
     state = LoadingScreen::States::Show;
     if (animator) animator->SetTrigger("Show");
   }
 
-  bool HasWait() const { return HasWait(/*onlyThatCoversGame=*/false); }
-  bool HasWait(bool onlyThatCoversGame) const {
-    return std::ranges::any_of(waits, [&](const auto& weakWait) {
+  bool HasSpinnerWait() const { return HasSpinnerWait(/*onlyThatCoversGame=*/false); }
+  bool HasSpinnerWait(bool onlyThatCoversGame) const {
+    return std::ranges::any_of(spinnerWaits, [&](const auto& weakWait) {
       const auto wait = weakWait.lock();
       return wait && !wait->timeout.Ended() && (wait->coversGame || !onlyThatCoversGame);
     });
   }
   void UpdateSpinner() {
-    if (cover) cover->SetActive(HasWait(/*onlyThatCoversGame=*/true));
-    if (!spinner || spinnerIsShown == HasWait()) return;
+    if (cover) cover->SetActive(HasSpinnerWait(/*onlyThatCoversGame=*/true));
+    if (!spinner || spinnerIsShown == HasSpinnerWait()) return;
     spinnerIsShown = !spinnerIsShown;
     auto* fade = spinner->Get<UIAnimationHelper>();
     if (spinnerIsShown || !fade) spinner->SetActive(spinnerIsShown);  // else OnSpinnerFaded disables it
@@ -61,7 +62,7 @@ struct Curtain {
     if (auto* hitTest = spinner->Get<Engine::HitTest>()) hitTest->SetEnabled(spinnerIsShown);
   }
 };
-Curtain& CurtainState() { return Engine::State::Get<Curtain>(); }
+SharedState& Shared() { return Engine::State::Get<SharedState>(); }
 }  // namespace
 
 void LoadingScreen::Describe(Engine::Description<LoadingScreen>& d) {
@@ -71,35 +72,35 @@ void LoadingScreen::Describe(Engine::Description<LoadingScreen>& d) {
       .Operations<&LoadingScreen::OnShowDone, &LoadingScreen::OnHideDone>();
 }
 
-// The static functions find the screen's objects in CurtainState().
+// The static functions find the screen's objects in Shared().
 void LoadingScreen::Created() {
   Engine::World::Current().KeepForever(Object());
-  Curtain& curtain = CurtainState();
-  curtain.state = States::Idle;
-  curtain.spinnerIsShown = false;
-  curtain.spinner = spinner;
-  curtain.cover = cover;
-  curtain.animator = animator;
+  SharedState& shared = Shared();
+  shared.state = States::Idle;
+  shared.spinnerIsShown = false;
+  shared.spinner = spinner;
+  shared.cover = cover;
+  shared.animator = animator;
   if (auto* fade = spinner ? spinner->Get<UIAnimationHelper>() : nullptr)
     fade->AnimationEnded.RegisterListener(Engine::Listen<&LoadingScreen::OnSpinnerFaded>(this));
-  ServiceLocator::SetLoadingScreen(&queries);  // lets other code ask whether the curtain is closed
+  ServiceLocator::SetLoadingScreen(&status);  // lets other code ask whether the screen covers the game
 }
 
-// ---- the curtain
+// ---- the loading screen
 
-LoadingScreen::States LoadingScreen::State() { return CurtainState().state; }
-EventList<>& LoadingScreen::OnShown() { return CurtainState().onShown; }
+LoadingScreen::States LoadingScreen::State() { return Shared().state; }
+EventList<>& LoadingScreen::OnShown() { return Shared().onShown; }
 
 void LoadingScreen::Show(Action callback, int waitAfterCallbackExecution) {
-  Curtain& curtain = CurtainState();
-  if (!callback && curtain.IsClosed()) return;  // there is nothing to run or to close
-  // If another caller's callback is still to run, that caller has decided when the curtain opens.
-  if (!curtain.AwaitsCallbacks()) curtain.framesUntilHide = waitAfterCallbackExecution;
-  if (callback) curtain.callbacks.push_back(std::move(callback));
-  if (curtain.IsClosed())
-    curtain.state = States::CallbackExecution;  // the next update runs the callback
+  SharedState& shared = Shared();
+  if (!callback && shared.IsFullyShown()) return;  // there is nothing to do
+  // If another caller's callback is still to run, that caller has decided when the screen disappears.
+  if (!shared.AwaitsCallbacks()) shared.framesUntilHide = waitAfterCallbackExecution;
+  if (callback) shared.callbacks.push_back(std::move(callback));
+  if (shared.IsFullyShown())
+    shared.state = States::CallbackExecution;  // the next update runs the callback
   else
-    curtain.BeginToClose();
+    shared.BeginToAppear();
 }
 
 void LoadingScreen::Show() {
@@ -108,61 +109,61 @@ void LoadingScreen::Show() {
 
 void LoadingScreen::Hide(int waitAfterCallbackExecution) {
   if (State() != States::Idle && State() != States::Hide)
-    CurtainState().framesUntilHide = waitAfterCallbackExecution;
+    Shared().framesUntilHide = waitAfterCallbackExecution;
 }
 
 void LoadingScreen::Hide() {
-  Curtain& curtain = CurtainState();
-  if (curtain.state != States::Waiting) return;
-  curtain.state = States::Hide;
-  curtain.framesUntilHide = -1;
-  if (curtain.animator) curtain.animator->SetTrigger("Hide");
+  SharedState& shared = Shared();
+  if (shared.state != States::Waiting) return;
+  shared.state = States::Hide;
+  shared.framesUntilHide = -1;
+  if (shared.animator) shared.animator->SetTrigger("Hide");
 }
 
 void LoadingScreen::OnShowDone() {
-  if (State() == States::Show) CurtainState().state = States::CallbackExecution;
+  if (State() == States::Show) Shared().state = States::CallbackExecution;
 }
 
 void LoadingScreen::OnHideDone() {
-  if (State() == States::Hide) CurtainState().state = States::Idle;
+  if (State() == States::Hide) Shared().state = States::Idle;
 }
 
-// Called when the curtain (the loading screen's picture) covers the game.
+// Called when the loading screen covers the game.
 void LoadingScreen::RunCallbacks() {
-  Curtain& curtain = CurtainState();
-  curtain.onShown.CallListeners();
-  curtain.onShown.Clear();
-  curtain.state = States::Waiting;
-  for (const Action& callback : std::exchange(curtain.callbacks, {})) {
+  SharedState& shared = Shared();
+  shared.onShown.CallListeners();
+  shared.onShown.Clear();
+  shared.state = States::Waiting;
+  for (const Action& callback : std::exchange(shared.callbacks, {})) {
     try {
       callback();
     } catch (...) {
       Engine::Log::Exception(this);
-      // The callback may have failed before it called Hide, so the curtain must open by itself. With -1, it
-      // would stay closed.
-      curtain.framesUntilHide = std::max(curtain.framesUntilHide, 0);
+      // The callback may have failed before it called Hide, so the screen must disappear by itself. With -1,
+      // it would stay.
+      shared.framesUntilHide = std::max(shared.framesUntilHide, 0);
     }
   }
 }
 
 void LoadingScreen::Update() {
-  Curtain& curtain = CurtainState();
-  if (curtain.state == States::CallbackExecution)
+  SharedState& shared = Shared();
+  if (shared.state == States::CallbackExecution)
     RunCallbacks();
-  else if (curtain.state == States::Waiting && curtain.framesUntilHide == 0)
+  else if (shared.state == States::Waiting && shared.framesUntilHide == 0)
     Hide();
-  else if (curtain.state == States::Waiting && curtain.framesUntilHide > 0)
-    --curtain.framesUntilHide;  // but -1 stays, and waits for a call of Hide
+  else if (shared.state == States::Waiting && shared.framesUntilHide > 0)
+    --shared.framesUntilHide;  // but -1 stays, and waits for a call of Hide
   CallTimeouts();
-  curtain.UpdateSpinner();
+  shared.UpdateSpinner();
 }
 
 // Calls onTimeout for each wait whose time has run out.
 void LoadingScreen::CallTimeouts() {
-  auto& waits = CurtainState().waits;
-  std::erase_if(waits, [](const auto& wait) { return wait.expired(); });
-  for (std::size_t i = 0; i < waits.size(); ++i) {  // by index, as onTimeout may add a wait
-    const auto wait = waits[i].lock();
+  auto& spinnerWaits = Shared().spinnerWaits;
+  std::erase_if(spinnerWaits, [](const auto& wait) { return wait.expired(); });
+  for (std::size_t i = 0; i < spinnerWaits.size(); ++i) {  // by index, as onTimeout may add a wait
+    const auto wait = spinnerWaits[i].lock();
     if (!wait || !wait->timeout.JustEnded()) continue;
     const Action onTimeout = std::exchange(wait->onTimeout, {});
     if (onTimeout) onTimeout();
@@ -172,11 +173,11 @@ void LoadingScreen::CallTimeouts() {
 // ---- the spinner
 
 SpinnerToken LoadingScreen::HoldSpinner(float timeout, Action onTimeout, bool coversGame) {
-  Curtain& curtain = CurtainState();
+  SharedState& shared = Shared();
   const auto wait = std::make_shared<SpinnerWait>(
       SpinnerWait{Duration(timeout, /*startDirectly=*/true), std::move(onTimeout), coversGame});
-  curtain.waits.push_back(wait);  // as a weak pointer, so only the tokens keep the wait alive
-  curtain.UpdateSpinner();
+  shared.spinnerWaits.push_back(wait);  // as a weak pointer, so only the tokens keep the wait alive
+  shared.UpdateSpinner();
   return wait;
 }
 
@@ -185,13 +186,13 @@ bool LoadingScreen::IsSpinnerHeld(const SpinnerToken& wait) {
 }
 
 void LoadingScreen::ShowSpinner(Action onTimeout, float timeout) {
-  CurtainState().tokenOfShowSpinner = HoldSpinner(timeout, std::move(onTimeout));
+  Shared().tokenOfShowSpinner = HoldSpinner(timeout, std::move(onTimeout));
 }
 
-void LoadingScreen::HideSpinner() { CurtainState().tokenOfShowSpinner = {}; }
+void LoadingScreen::HideSpinner() { Shared().tokenOfShowSpinner = {}; }
 
 void LoadingScreen::OnSpinnerFaded(bool isShown) { spinner->SetActive(isShown); }
 
-bool LoadingScreen::IsSpinnerActive() { return CurtainState().spinner && CurtainState().HasWait(); }
+bool LoadingScreen::IsSpinnerActive() { return Shared().spinner && Shared().HasSpinnerWait(); }
 
 }  // namespace Vexo

@@ -1,4 +1,4 @@
-// The loading screen, which covers the game like a curtain, and the spinner that is shown while the game
+// The loading screen, which covers the game while it changes, and the spinner that is shown while the game
 // waits for a service.
 //
 //   LoadingScreen::Show([this] { StartLevel(); });         disappears by itself
@@ -13,36 +13,36 @@
 
 namespace Vexo {
 
-/// One object in the first scene shows curtain and spinner, and is never destroyed. Callers use the static
-/// functions.
+/// One object in the first scene shows loading screen and spinner, and is never destroyed. Callers use the
+/// static functions.
 class LoadingScreen : public SceneBehaviour {
  public:
-  /// The curtain is open (Idle), closes (Show), or opens (Hide). It is closed while callbacks have yet to run
-  /// (CallbackExecution), and after that (Waiting).
+  /// The loading screen is hidden (Idle), appears (Show), or disappears (Hide). It covers the game while
+  /// callbacks have yet to run (CallbackExecution), and after that (Waiting).
   enum class States { Idle = 0, Show = 10, Waiting = 30, Hide = 40, CallbackExecution = 50 };
   using Action = std::function<void()>;
   static void Describe(Engine::Description<LoadingScreen>& d);
 
-  /// Covers the game ("closes the curtain"), runs the callback, and opens the curtain after the given number
-  /// of frames. With -1, the curtain stays closed until Hide is called. If several callers' callbacks run
-  /// together, the first caller's number applies.
+  /// Covers the game, runs the callback, and uncovers the game after the given number of frames. With -1, the
+  /// game stays covered until Hide is called. If several callers' callbacks run together, the first caller's
+  /// number applies.
   static void Show(Action callback, int waitAfterCallbackExecution = 1);
-  /// Closes the curtain until Hide is called.
+  /// Covers the game until Hide is called.
   static void Show();
-  /// Opens the curtain after the given number of frames. If callbacks are still pending, they run first.
+  /// Uncovers the game after the given number of frames. If callbacks are still pending, they run first.
   static void Hide(int waitAfterCallbackExecution);
-  /// Opens the curtain immediately, if it is closed and no callback is pending.
+  /// Uncovers the game immediately, if it is covered and no callback is pending.
   static void Hide();
 
-  /// Called when the curtain covers the game. Then all listeners are removed.
+  /// Called when the loading screen covers the game. Then all listeners are removed.
   static EventList<>& OnShown();
   static States State();
   static bool IsActive() { return State() != States::Idle; }
 
   /// Shows the spinner until all copies of the returned token are destroyed, or until `timeout` seconds have
   /// passed. Only in the second case calls `onTimeout`. With `coversGame`, also hides the game meanwhile. To
-  /// close the curtain after that, call Show, and keep the token until Show's callback runs. Otherwise, the
-  /// game would appear for a moment.
+  /// show the loading screen after that, call Show, and keep the token until Show's callback runs. Otherwise,
+  /// the game would appear for a moment.
   [[nodiscard]] static SpinnerToken HoldSpinner(float timeout = 20, Action onTimeout = {},
                                                 bool coversGame = false);
   /// False after the time-out, and for an empty token.
@@ -57,8 +57,8 @@ class LoadingScreen : public SceneBehaviour {
   void Update() override;
 
  private:
-  /// Lets `core/`, which can't include this header, query the loading screen.
-  struct Queries : Engine::Tracked, ILoadingScreen {
+  /// Tells `core/`, which can't include this header, what the loading screen shows.
+  struct Status : Engine::Tracked, ILoadingScreen {
     bool IsActive() const override { return LoadingScreen::IsActive(); }
     bool IsSpinnerActive() const override { return LoadingScreen::IsSpinnerActive(); }
   };
@@ -70,7 +70,7 @@ class LoadingScreen : public SceneBehaviour {
 
   Engine::Ref<Engine::SceneObject> spinner, cover;
   Engine::Ref<Engine::Animator> animator;
-  Queries queries;
+  Status status;
 };
 
 }  // namespace Vexo

@@ -12,7 +12,7 @@ namespace Vexo {
 ENGINE_REGISTER(LoadingScreenProgress);
 
 namespace {
-constexpr float rounding = 0.001f;  // how much the sum of all progressInfluence values may differ from 1
+constexpr float shareTolerance = 0.001f;  // the sum of all progressInfluence values may differ from 1 by this
 
 /// What the screen is doing.
 struct ProgressRun {
@@ -39,7 +39,7 @@ std::string ToText(float number) {
 void CheckShares(const LoadingScreenProgress::Parts& parts) {
   float totalInfluence = 0;
   for (const LoadingScreenProgressPartSettings& part : parts) totalInfluence += part.progressInfluence;
-  if (std::abs(totalInfluence - 1) >= rounding)
+  if (std::abs(totalInfluence - 1) >= shareTolerance)
     throw std::logic_error("The total progress influence needs to be 1. Currently it's " +
                            ToText(totalInfluence));
 }

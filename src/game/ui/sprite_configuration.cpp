@@ -23,8 +23,8 @@ V FindOr(const std::vector<std::pair<K, V>>& table, K key, V otherwise = {}) {
   const V* found = Find(table, key);
   return found ? *found : otherwise;
 }
-void LogMissing(std::string_view who, ItemType item) {
-  Engine::Log::Error(std::string(who) + ": no icon defined for item '" +
+void LogMissing(std::string_view caller, ItemType item) {
+  Engine::Log::Error(std::string(caller) + ": no icon defined for item '" +
                      std::string(Engine::NamesOf<ItemType>::Name(item)) + '\'');
 }
 struct Source {

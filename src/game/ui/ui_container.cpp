@@ -74,7 +74,8 @@ void UIContainer::Enabled() {
 
 // The closing clip of a disabled object never ends, so this ends the closing instead.
 void UIContainer::Disabled() {
-  if (currentState == State::Closing) CallLater(Engine::Listen<&UIContainer::FinishClosing>(this), 0);
+  if (currentState == State::Closing)
+    CallLater(Engine::Listen<&UIContainer::FinishClosing>(this), /*seconds=*/0);
 }
 
 void UIContainer::FinishClosing() {
@@ -137,7 +138,7 @@ void UIContainer::CloseWhenUncovered() {
   if (!InitializedOrOpen()) return;
   UIService* service = ServiceLocator::GetUIService();
   if (!service || !service->IsCovered(*this)) return Close();
-  CallLater(Engine::Listen<&UIContainer::CloseWhenUncovered>(this), 0);
+  CallLater(Engine::Listen<&UIContainer::CloseWhenUncovered>(this), /*seconds=*/0);
 }
 
 void UIContainer::FinishClosingNow() {
@@ -174,7 +175,7 @@ void UIContainer::DestroyOrKeep() {
       ChangeState(State::Cached);
       break;
     case UIInstantiation::Standard:  // destroyed only after all listeners were called
-      CallLater(Engine::Listen<&UIContainer::DestroyUIContainer>(this), 0);
+      CallLater(Engine::Listen<&UIContainer::DestroyUIContainer>(this), /*seconds=*/0);
   }
 }
 

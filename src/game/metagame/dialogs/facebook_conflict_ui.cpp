@@ -14,7 +14,7 @@ namespace QIV {
 ENGINE_REGISTER(FacebookConflictUI);
 
 /// Inserts the level reached on this device, so that the player knows which progress would be deleted.
-static std::string WithLevel(std::string_view term) {
+static std::string TextWithReachedLevel(std::string_view term) {
   return FormatTerm(term, std::to_string(Backend::UserService::Instance().CurrentLevel + 1));
 }
 
@@ -27,7 +27,7 @@ void FacebookConflictUI::Describe(Engine::Description<FacebookConflictUI>& d) {
 void FacebookConflictUI::Show(std::function<void()> restore, std::function<void()> cancel) {
   restoreCallback = std::move(restore);
   cancelCallback = std::move(cancel);
-  body->Set(WithLevel(Loc::ScriptLocalization::Facebook::ConflictScreenBody()));
+  body->Set(TextWithReachedLevel(Loc::ScriptLocalization::Facebook::ConflictScreenBody()));
   // Closes this dialog when the player has left the game and comes back.
   Vexo::App::OnApplicationPauseEvent().RegisterListener(
       Engine::Listen<&FacebookConflictUI::OnApplicationPause>(this));
@@ -35,14 +35,15 @@ void FacebookConflictUI::Show(std::function<void()> restore, std::function<void(
 }
 
 void FacebookConflictUI::OnButtonClicked(bool restore) {
-  if (!restore) return Answer(cancelCallback);
+  if (!restore) return CloseAndCall(cancelCallback);
   namespace Facebook = Loc::ScriptLocalization::Facebook;
   Audio::PlaySound(Audio::AudioActionNames::PlayUISelectionSound);
   auto& dialog = ServiceLocator::GetUIService()->GetUIContainer<ConfirmUI2Buttons>();
   confirmation = &dialog;
   dialog.Show(
       Facebook::HeaderAttention(), Facebook::ConfirmationButtonConfirm(), Facebook::ConfirmationButtonDeny(),
-      WithLevel(Facebook::ConfirmationBody()), [this](ConfirmUI&) { Answer(restoreCallback); },
+      TextWithReachedLevel(Facebook::ConfirmationBody()),
+      [this](ConfirmUI&) { CloseAndCall(restoreCallback); },
       [](ConfirmUI& confirmDialog) { confirmDialog.Close(); });
 }
 
@@ -56,7 +57,7 @@ void FacebookConflictUI::Close() {
   UIContainer::Close();
 }
 
-void FacebookConflictUI::Answer(std::function<void()> callback) {
+void FacebookConflictUI::CloseAndCall(std::function<void()> callback) {
   if (!callback) return;  // this screen has already been closed
   Close();
   callback();

@@ -21,7 +21,7 @@ class FacebookConflictUI : public UI::UIContainer {
   void Close() override;
 
  private:
-  void Answer(std::function<void()> callback);
+  void CloseAndCall(std::function<void()> callback);
   void OnApplicationPause(bool paused);
 
   Engine::Ref<Engine::Text> body;

@@ -11,8 +11,8 @@ void ScreenShotConfirmUI::Show(const Engine::Asset<Engine::Sprite>& picture, Cal
 
 void ScreenShotConfirmUI::BackButtonPressed() {
   if (!InitializedOrOpen()) return;
-  if (const Callback decline = std::exchange(cancelCallback, {}))
-    decline(*this);
+  if (const Callback onCancel = std::exchange(cancelCallback, {}))
+    onCancel(*this);
   else
     Close();
 }

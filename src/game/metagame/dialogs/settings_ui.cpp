@@ -19,6 +19,7 @@
 namespace QIV {
 
 using Audio::AudioActionNames, Backend::BackendSettings, Backend::UserService, Engine::Terms;
+using TutorialSteps = FTUE::DurationExtensions;
 ENGINE_REGISTER(SettingsUI);
 
 namespace {
@@ -51,7 +52,7 @@ void SettingsUI::Show(IGameService& game, bool inLevel) {
   musicToggle->SetSilently(user.PlayMusic);
   sfxToggle->SetSilently(user.PlaySFX);
   energySaverToggle->SetSilently(user.EnergySaverModeEnabled);
-  quitGameplay->SetActive(gameplay && FTUE::DurationExtensions::IsComplete(FTUE::FTUEStep::FTUEEndFTUE));
+  quitGameplay->SetActive(gameplay && TutorialSteps::IsComplete(FTUE::FTUEStep::FTUEEndFTUE));
   facebookButton->SetActive(!gameplay);
   UpdateFacebookButton();
   version->Set("v" + std::string(BuildInfo::VersionFormatted));

@@ -48,7 +48,7 @@ class SettingsUI : public UI::UIContainer {
   Engine::Ref<Engine::Text> version, accountId, facebookButtonText;
 
   Engine::Ref<IGameService> gameService;
-  bool gameplay = false;
+  bool gameplay = false;  // whether the screen was opened during a level
 };
 
 }  // namespace QIV

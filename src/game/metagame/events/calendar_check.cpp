@@ -32,11 +32,11 @@ void CheckOverview(const Engine::SceneObject& overview, const ChallengeCalendar&
 void CheckMainScreen(const Engine::SceneObject& screen, const CollectionCalendar& calendar,
                      const Report& report) {
   const auto* bar = screen.FindInSubtree<Vexo::UI::MultiAreaProgressBar>(/*inactiveToo=*/true);
-  const int areas = bar ? bar->Count() : 0;
-  if (const auto rewards = std::ssize(calendar.rewards) + 1; rewards != areas)
-    report("an event has " + std::to_string(rewards) +
+  const int areaCount = bar ? bar->Count() : 0;
+  if (const auto rewardCount = std::ssize(calendar.rewards) + 1; rewardCount != areaCount)
+    report("an event has " + std::to_string(rewardCount) +
            " rewards, including the pet, but the progress bar of " + screen.Name() + " has " +
-           std::to_string(areas) + " areas");
+           std::to_string(areaCount) + " areas");
   for (const CollectionCalendar::Theme& theme : calendar.themes)
     CheckThemeName<Metagame::CollectionEventThemeId>(theme.name, report);
 }

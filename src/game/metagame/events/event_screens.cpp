@@ -21,8 +21,8 @@ using Engine::Listen;
 Vexo::UIContainer* EventScreens::ShowOverview(float delay) {
   auto& overview =
       ServiceLocator::GetUIService()->GetUIContainer<DailyChallenge::DailyChallengeFeatureUIContainer>();
-  const auto& seen = DailyChallenge::DailyChallengeFeatureUIController::LastDailyChallenge();
-  return overview.Show(seen, delay) ? &overview : nullptr;
+  const auto& lastShownChallenge = DailyChallenge::DailyChallengeFeatureUIController::LastDailyChallenge();
+  return overview.Show(lastShownChallenge, delay) ? &overview : nullptr;
 }
 
 bool EventScreens::ShowContinueOffer(int bubbles, const Answer& confirm, const Answer& cancel) {

@@ -27,7 +27,7 @@ void RunWelcomeChain() {
 }  // namespace
 
 void IslandEvents::Initialize() {
-  Join(this);
+  SetCurrent(this);
   DailyChallengeService::Instance().OnDailyChallengeEnded.RegisterListener(
       Listen<&IslandEvents::OnDailyChallengeEnded>(this));
   ServiceLocator::GetRoutineService()->StartRoutine(WatchForDueChallengeContent());

@@ -8,6 +8,8 @@
 
 namespace com::kvib::qiv::view {
 
+using TutorialSteps = QIV::FTUE::DurationExtensions;
+
 ENGINE_REGISTER(ColorPickerButton, ColorPickerDialogView);
 
 void ColorPickerButton::Describe(Engine::Description<ColorPickerButton>& d) {
@@ -49,8 +51,8 @@ void ColorPickerDialogView::Show(Callback onColorChanged, Callback onClosed,
   QIV::Audio::PlaySound(QIV::Audio::AudioActionNames::PlayGenericPopupSound);
   colorChangedCallback = std::move(onColorChanged);
   dialogClosedCallback = std::move(onClosed);
-  const int offered = std::min(static_cast<int>(colors.size()), MAX_AMOUNT_OF_COLORS);
-  defaultColorIndex = std::clamp(selectedIndex, 0, offered - 1);
+  const int offeredCount = std::min(static_cast<int>(colors.size()), MAX_AMOUNT_OF_COLORS);
+  defaultColorIndex = std::clamp(selectedIndex, 0, offeredCount - 1);
   transitionStateMachine->SetTrigger(mode == ColorPickerDialogMode::CinemaMode ? "CinemaMode"
                                                                                : "StandardMode");
 
@@ -61,8 +63,8 @@ void ColorPickerDialogView::Show(Callback onColorChanged, Callback onClosed,
   }
   for (int index = 0; index < MAX_AMOUNT_OF_COLORS; ++index) {
     ColorPickerButton& button = *allButtons[static_cast<std::size_t>(index)];
-    button.Object().SetActive(index < offered);
-    if (index >= offered) continue;
+    button.Object().SetActive(index < offeredCount);
+    if (index >= offeredCount) continue;
     button.Setup(index, colors[static_cast<std::size_t>(index)], index == defaultColorIndex,
                  Engine::Listen<&ColorPickerDialogView::OnColorSelected>(this));
     if (index == defaultColorIndex) selectedButton = &button;
@@ -110,8 +112,7 @@ void ColorPickerDialogView::Closed() {
 
 void ColorPickerDialogView::OnFTUEArrowDespawned(QIV::FTUE::ArrowID id) {
   if (id == QIV::FTUE::ArrowID::CustomColorDialog)
-    QIV::FTUE::DurationExtensions::Trigger(
-        QIV::FTUE::FTUEStep::Contextual_CustomizationFirstColorChangeApplyButton);
+    TutorialSteps::Trigger(QIV::FTUE::FTUEStep::Contextual_CustomizationFirstColorChangeApplyButton);
 }
 
 }  // namespace com::kvib::qiv::view

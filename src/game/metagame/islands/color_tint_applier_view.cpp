@@ -18,7 +18,7 @@
 
 namespace com::kvib::qiv::view {
 
-using Steps = QIV::FTUE::DurationExtensions;
+using TutorialSteps = QIV::FTUE::DurationExtensions;
 using Engine::Listen;
 using QIV::ServiceLocator;
 using QIV::FTUE::FTUEStep;
@@ -40,15 +40,15 @@ bool IsIslandFree() {
 // a camera flight, IslandUpgrade does that later.
 void OnColorStepCompleted(FTUEStep step) {
   if (step == FTUEStep::Contextual_CustomizationFirstColorChangeComplete && CameraIsAtRest())
-    Steps::SetAsCompletedIfInProgress(FTUEStep::FTUEPlayLevelThreeWait);
+    TutorialSteps::SetAsCompletedIfInProgress(FTUEStep::FTUEPlayLevelThreeWait);
 }
 
 /// Called when the player has chosen a colour. Shows the last text of the tutorial about colours, once.
 void EndColorTutorial() {
-  if (Steps::IsComplete(FTUEStep::Contextual_CustomizationFirstColorChangeComplete)) return;
+  if (TutorialSteps::IsComplete(FTUEStep::Contextual_CustomizationFirstColorChangeComplete)) return;
   ServiceLocator::GetFTUEService()->Progress().OnFTUEStepCompleted.RegisterListener(
       Listen<&OnColorStepCompleted>());
-  Steps::Trigger(FTUEStep::Contextual_CustomizationFirstColorChangeComplete);
+  TutorialSteps::Trigger(FTUEStep::Contextual_CustomizationFirstColorChangeComplete);
 }
 }  // namespace
 
@@ -187,7 +187,7 @@ void ColorTintApplierView::ShowProgressBar() {
 
 void ColorTintApplierView::OnProgressbarDone(bool success) {
   EndPress();
-  if (success && OpenColorPickerDialog({}, ColorPickerDialogMode::Standard))
+  if (success && OpenColorPickerDialog(/*onClosed=*/{}, ColorPickerDialogMode::Standard))
     IslandScreen().ToggleColorPickerMode(true);
 }
 
@@ -210,22 +210,23 @@ bool ColorTintApplierView::OpenColorPickerDialog(ColorPickerDialogView::Callback
       Object().FindInSelfOrAncestors<QIV::Metagame::IIslandService>()->ColorsForItemCustomisation();
   if (colors.empty()) return false;
   const Engine::Ref<ColorTintApplierView> self(this);  // the dialog outlives the island
-  const auto preview = [self](int index) {
+  const auto previewColour = [self](int index) {
     if (self) self->ApplyColor(self->ColorAt(index), /*keepAsCurrent=*/false);
   };
-  const auto closed = [self, onClosed = std::move(onClosed)](int index) {
+  const auto onDialogClosed = [self, onClosed = std::move(onClosed)](int index) {
     IslandScreen().ToggleColorPickerMode(false);
     if (!self) return;
     self->OnColorPickerDialogClosed(index);
     if (onClosed) onClosed(index);
     EndColorTutorial();
   };
-  ServiceLocator::GetUIService()->GetUIContainer<ColorPickerDialogView>().Show(preview, closed, colors,
-                                                                               currentTintColorIndex, mode);
+  ServiceLocator::GetUIService()->GetUIContainer<ColorPickerDialogView>().Show(
+      previewColour, onDialogClosed, colors, currentTintColorIndex, mode);
   // When the dialog opens for the first time, a tutorial explains it.
-  const bool introduced = Steps::IsComplete(FTUEStep::Contextual_CustomizationFirstColorChange);
-  SetHighlight(introduced);
-  if (!introduced) Steps::Trigger(FTUEStep::Contextual_CustomizationFirstColorChange);
+  const bool isTutorialComplete =
+      TutorialSteps::IsComplete(FTUEStep::Contextual_CustomizationFirstColorChange);
+  SetHighlight(isTutorialComplete);
+  if (!isTutorialComplete) TutorialSteps::Trigger(FTUEStep::Contextual_CustomizationFirstColorChange);
   return true;
 }
 

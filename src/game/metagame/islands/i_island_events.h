@@ -34,9 +34,11 @@ class IIslandEvents {
 
   virtual ~IIslandEvents() = default;
 
-  /// Returns the object that was given to Join. Its class must derive from Engine::Tracked.
-  static IIslandEvents& Current() { return *Engine::State::Get<Joined>().events; }
-  static void Join(Engine::Ref<IIslandEvents> events) { Engine::State::Get<Joined>().events = events; }
+  /// Returns the object that was given to SetCurrent. Its class must derive from Engine::Tracked.
+  static IIslandEvents& Current() { return *Engine::State::Get<CurrentEvents>().events; }
+  static void SetCurrent(Engine::Ref<IIslandEvents> events) {
+    Engine::State::Get<CurrentEvents>().events = events;
+  }
 
   // ---- The daily challenge
 
@@ -69,7 +71,7 @@ class IIslandEvents {
   virtual std::optional<EventItems> ItemsWonInLastLevel() const = 0;
 
  private:
-  struct Joined {
+  struct CurrentEvents {
     Engine::Ref<IIslandEvents> events;
   };
 };

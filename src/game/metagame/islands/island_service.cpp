@@ -16,7 +16,7 @@
 
 namespace QIV::Metagame {
 
-using Steps = FTUE::DurationExtensions;
+using TutorialSteps = FTUE::DurationExtensions;
 using Backend::UserService;
 using Engine::Listen;
 using FTUE::FTUEStep;
@@ -91,13 +91,13 @@ void IslandService::WelcomeToUnlockedIsland() {
 }
 
 void IslandService::Activate() {
-  if (leaving) return;
+  if (isLeaving) return;
   ShowVisuals(true);
   RefreshSpawnPointsAndRespawnPets();
 }
 
 void IslandService::Deactivate() {
-  if (leaving) return;
+  if (isLeaving) return;
   ServiceLocator::GetCameraService()->CancelFlight();
   ShowVisuals(false);
   ClearSpawnpoints();
@@ -107,11 +107,11 @@ void IslandService::Leave() {
   Deactivate();
   if (upgradeToasterIsOpen)
     CloseUpgradeToasterAtOnce();  // on the next island, a tap wouldn't close the toaster
-  leaving = true;
+  isLeaving = true;
 }
 
 void IslandService::ShowVisuals(bool show) {
-  shown = show;
+  isShown = show;
   for (const auto& element : visualElements) element->SetActive(show);
 }
 
@@ -124,10 +124,10 @@ IslandUpgrade* IslandService::FindUpgrade(std::string_view upgradeId, bool isMaj
 }
 
 void IslandService::InstantlyUpgradeToCurrentIslandUpgrades() {
-  const auto* built = IslandUpgradeService::Instance().GetIslandUpgradeUserData(IslandIndex());
-  if (!built) return;
+  const auto* builtUpgrades = IslandUpgradeService::Instance().GetIslandUpgradeUserData(IslandIndex());
+  if (!builtUpgrades) return;
   for (const bool isMajor : {true, false})
-    for (const std::string& id : isMajor ? built->Major : built->Minor)
+    for (const std::string& id : isMajor ? builtUpgrades->Major : builtUpgrades->Minor)
       if (IslandUpgrade* upgrade = FindUpgrade(id, isMajor)) upgrade->InstantUpgrade();
 }
 
@@ -139,15 +139,15 @@ void IslandService::KeepViewClear(bool clear) {
 }
 
 void IslandService::OnProgressLoaded() {
-  if (leaving) return;
+  if (isLeaving) return;
   InstantlyUpgradeToCurrentIslandUpgrades();
-  if (shown) AddSpawnPointsOfBuiltUpgrades();
+  if (isShown) AddSpawnPointsOfBuiltUpgrades();
 }
 
 void IslandService::MajorUpgradeUnlocked(const UpgradeEntry& entry) {
   IslandUpgrade* upgrade = FindUpgrade(entry.Id, /*isMajor=*/true);
   if (!upgrade) return;
-  Steps::TryTrigger(FTUEStep::FinishedLevel2Step2WaitForFirstIslandUpgrade);
+  TutorialSteps::TryTrigger(FTUEStep::FinishedLevel2Step2WaitForFirstIslandUpgrade);
   PlayUpgrade(*upgrade);
 }
 
@@ -157,7 +157,7 @@ void IslandService::MinorUpgradeUnlocked(const UpgradeEntry& entry) {
 
 void IslandService::PlayUpgrade(IslandUpgrade& upgrade) {
   AddFreeSpawnPoints(upgrade.SpawnPoints());
-  if (shown)
+  if (isShown)
     upgrade.Upgrade();
   else
     upgrade.InstantUpgrade();
@@ -174,7 +174,7 @@ void IslandService::IslandUnlocked(const IslandUpgradeVO&) {
 void IslandService::ShowIslandUpgradeCompletedToaster(std::string_view upgradeId) {
   const std::optional<FTUEStep> stepWithText = StepWithTextAbout(upgradeId, data->Id());
   // This step lasts while the player learns to recolour an upgrade. The tutorial then has its own speaker.
-  const bool isTutorialSpeaking = Steps::IsInProgress(FTUEStep::FTUEPlayLevelThreeWait);
+  const bool isTutorialSpeaking = TutorialSteps::IsInProgress(FTUEStep::FTUEPlayLevelThreeWait);
   if (!stepWithText || isTutorialSpeaking) return;
   UpgradeToaster().Show(UserService::Instance().GetIslandToasterTalkingHeadCharacter(data->Id(), upgradeId),
                         *stepWithText, {.yPosition = -200, .showTapToContinue = true});
@@ -213,9 +213,9 @@ void IslandService::CloseUpgradeToasterAtOnce() {
 // Also completes the tutorial step about the first upgrade, if it is in progress.
 void IslandService::EndUpgradeToaster() {
   OnToasterClosed(&UpgradeToaster());
-  if (Steps::IsInProgress(FTUEStep::FinishedLevel2Step2WaitForFirstIslandUpgrade)) {
+  if (TutorialSteps::IsInProgress(FTUEStep::FinishedLevel2Step2WaitForFirstIslandUpgrade)) {
     FTUE::DataCortexFlowElementComponent::FireEvent(FTUE::DataCortexFTUEEvent::IslandUpgrade, "accept");
-    Steps::SetAsCompleted(FTUEStep::FinishedLevel2Step2WaitForFirstIslandUpgrade);
+    TutorialSteps::SetAsCompleted(FTUEStep::FinishedLevel2Step2WaitForFirstIslandUpgrade);
   }
 }
 

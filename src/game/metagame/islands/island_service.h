@@ -130,7 +130,7 @@ class IslandService : public Vexo::SceneBehaviour, public IIslandService {
   Metagame::IslandData* data = nullptr;
   Engine::Ref<IGameService> gameService;
   Engine::Ref<MetaGameElementPools> metagameElementsPool;
-  bool shown = false, leaving = false, upgradeToasterIsOpen = false, viewIsClear = false;
+  bool isShown = false, isLeaving = false, upgradeToasterIsOpen = false, viewIsClear = false;
   std::vector<Engine::Ref<Pet>> pets;
   SpawnPoints allAvailablePetSpawnPoints;  // the free ones
   SpawnPoints occupiedPetSpawnPoints;

@@ -18,6 +18,7 @@ namespace QIV::Metagame {
 
 using Audio::AudioActionNames;
 using Engine::Listen;
+using TutorialSteps = FTUE::DurationExtensions;
 
 namespace {
 constexpr CameraTarget::Flight feedingFlight{
@@ -70,7 +71,7 @@ void IslandService::OfferGift() {
   BeginToWaitForTap();
   petFeedingSpawnPoint->Pet()->ShowGift(true);
   Audio::PlaySound(AudioActionNames::PlayPetGiftAppear);
-  FTUE::DurationExtensions::SetAsCompletedIfInProgress(FTUE::FTUEStep::PetFeedingWait);
+  TutorialSteps::SetAsCompletedIfInProgress(FTUE::FTUEStep::PetFeedingWait);
 }
 
 /// Called when the camera has flown back, or when its flight was cancelled.

@@ -16,22 +16,23 @@
 
 namespace QIV::Metagame {
 
-using Steps = FTUE::DurationExtensions;
+using TutorialSteps = FTUE::DurationExtensions;
 using Backend::UserService;
 using Engine::Listen;
 using FTUE::FTUEStep;
 
 namespace {
-constexpr int lastLevelOfFirstPets = 4;
-constexpr std::size_t firstPets = 3;  // the tutorial's pets, at the start of the first drop table
+constexpr int lastLevelOfTutorialPets = 4;
+constexpr std::size_t tutorialPetCount = 3;  // they are at the start of the first drop table
 
 /// During the first levels, returns true only for the pets of the tutorial.
 bool MayBeShown(IslandService::PetId pet) {
-  if (UserService::Instance().CurrentLevel > lastLevelOfFirstPets) return true;
+  if (UserService::Instance().CurrentLevel > lastLevelOfTutorialPets) return true;
   const auto* tables = InventoryService::Instance().PetDropTables();
   if (!tables || tables->empty()) return false;
-  const auto first = std::span(tables->front().Pets).first(std::min(firstPets, tables->front().Pets.size()));
-  return std::ranges::find(first, pet) != first.end();
+  const auto tutorialPets =
+      std::span(tables->front().Pets).first(std::min(tutorialPetCount, tables->front().Pets.size()));
+  return std::ranges::find(tutorialPets, pet) != tutorialPets.end();
 }
 
 /// Returns how many pets should have a gift, which the player collects with a tap on the pet.
@@ -47,10 +48,10 @@ int RandomGiftCount() {
 
 /// Upgrades bring places for pets, which can be used once the upgrade is built.
 void IslandService::AddSpawnPointsOfBuiltUpgrades() {
-  const auto* built = IslandUpgradeService::Instance().GetIslandUpgradeUserData(IslandIndex());
-  if (!built) return;
+  const auto* builtUpgrades = IslandUpgradeService::Instance().GetIslandUpgradeUserData(IslandIndex());
+  if (!builtUpgrades) return;
   for (const bool isMajor : {true, false})
-    for (const std::string& id : isMajor ? built->Major : built->Minor) {
+    for (const std::string& id : isMajor ? builtUpgrades->Major : builtUpgrades->Minor) {
       if (const IslandUpgrade* upgrade = FindUpgrade(id, isMajor))
         AddFreeSpawnPoints(upgrade->SpawnPoints());
       else
@@ -68,11 +69,12 @@ void IslandService::AddFreeSpawnPoints(const SpawnPoints& points) {
 
 /// Returns a random free point, and marks it as occupied. Returns null if no point is free.
 PetSpawnPoint* IslandService::GetRandomSpawnPoint() {
-  SpawnPoints& free = allAvailablePetSpawnPoints;
-  if (free.empty()) return nullptr;
-  const auto chosen = free.begin() + Engine::Random::Visuals().Int(0, static_cast<int>(free.size()));
-  occupiedPetSpawnPoints.push_back(*chosen);
-  free.erase(chosen);
+  SpawnPoints& freePoints = allAvailablePetSpawnPoints;
+  if (freePoints.empty()) return nullptr;
+  const auto chosenPoint =
+      freePoints.begin() + Engine::Random::Visuals().Int(0, static_cast<int>(freePoints.size()));
+  occupiedPetSpawnPoints.push_back(*chosenPoint);
+  freePoints.erase(chosenPoint);
   return occupiedPetSpawnPoints.back().Get();
 }
 
@@ -87,7 +89,7 @@ void IslandService::ClearSpawnpoints() {
 // ---- Pets
 
 bool IslandService::IsOnIsland(PetId pet) const {
-  return std::ranges::any_of(pets, [pet](const auto& standing) { return standing->PetId() == pet; });
+  return std::ranges::any_of(pets, [pet](const auto& placedPet) { return placedPet->PetId() == pet; });
 }
 
 /// Whether the pet should be on the island, but isn't. A pet that is still to arrive or to be presented isn't
@@ -122,7 +124,7 @@ void IslandService::RefreshSpawnPointsAndRespawnPets() {
 }
 
 void IslandService::UpdatePets() {
-  if (shown) PlaceMissingPets(/*giftCount=*/0);
+  if (isShown) PlaceMissingPets(/*giftCount=*/0);
 }
 
 /// Places the island's pets that aren't shown yet, as long as there are free spawn points. The first
@@ -154,10 +156,10 @@ void IslandService::SetPurchasedPet(PetId pet) {
 void IslandService::SpawnLatestPurchasedPet() {
   const bool isAlreadyArriving = bool(spawnPointForLatestPurchasedPet);
   const bool hasNewPet = latestPurchasedPet != PetId::None && !IsOnIsland(latestPurchasedPet);
-  if (!shown || !hasNewPet || isAlreadyArriving) return;
+  if (!isShown || !hasNewPet || isAlreadyArriving) return;
   // If a popup is open, places the pet without a camera flight, which would disable the popup's buttons. But
   // the tutorial always shows the flight.
-  const bool isTutorialOver = Steps::IsComplete(FTUEStep::FTUEEndFTUE);
+  const bool isTutorialOver = TutorialSteps::IsComplete(FTUEStep::FTUEEndFTUE);
   if (isTutorialOver && gameService->UI()->PopupCount() > 0) {
     latestPurchasedPet = PetId::None;  // now UpdatePets places this pet, too
     return UpdatePets();
@@ -246,8 +248,8 @@ void IslandService::FinishArrival() {
 /// yet. Returns false if both are.
 bool IslandService::CompleteTutorialPurchase() {
   for (const FTUEStep purchase : {FTUEStep::IntroductionToThePetShop4, FTUEStep::PetShopIntro2Step4}) {
-    if (Steps::IsComplete(purchase)) continue;
-    Steps::SetAsCompleted(purchase);
+    if (TutorialSteps::IsComplete(purchase)) continue;
+    TutorialSteps::SetAsCompleted(purchase);
     // The counter may still show the coins from before the purchase.
     gameService->Metagame()->UI()->UpdateCoinCounter();
     return true;
@@ -268,12 +270,12 @@ void IslandService::FlyXPToCounter(const PetSpawnPoint& point, int xp) {
 void IslandService::StartArrivalTutorialSteps() {
   for (const FTUEStep step : {FTUEStep::IntroductionToThePetShop5WaitForpPetUnlockZoom,
                               FTUEStep::PetShopIntro2Step5WaitForPetUnlockZoom})
-    if (!Steps::IsComplete(step)) Steps::Trigger(step);
+    if (!TutorialSteps::IsComplete(step)) TutorialSteps::Trigger(step);
 }
 
 void IslandService::CompleteArrivalTutorialSteps() {
-  Steps::SetAsCompletedIfInProgress(FTUEStep::IntroductionToThePetShop5WaitForpPetUnlockZoom);
-  Steps::SetAsCompletedIfInProgress(FTUEStep::PetShopIntro2Step5WaitForPetUnlockZoom);
+  TutorialSteps::SetAsCompletedIfInProgress(FTUEStep::IntroductionToThePetShop5WaitForpPetUnlockZoom);
+  TutorialSteps::SetAsCompletedIfInProgress(FTUEStep::PetShopIntro2Step5WaitForPetUnlockZoom);
 }
 
 }  // namespace QIV::Metagame

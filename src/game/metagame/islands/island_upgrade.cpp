@@ -15,10 +15,10 @@ namespace {
 /// Before level 3, the main tutorial waits until the player has recoloured an upgrade. Ends this wait if the
 /// player has done so.
 void ContinueTutorialAfterRecolouring() {
-  using Steps = FTUE::DurationExtensions;
+  using TutorialSteps = FTUE::DurationExtensions;
   const bool hasRecoloured =
-      Steps::IsComplete(FTUE::FTUEStep::Contextual_CustomizationFirstColorChangeComplete);
-  if (hasRecoloured) Steps::SetAsCompletedIfInProgress(FTUE::FTUEStep::FTUEPlayLevelThreeWait);
+      TutorialSteps::IsComplete(FTUE::FTUEStep::Contextual_CustomizationFirstColorChangeComplete);
+  if (hasRecoloured) TutorialSteps::SetAsCompletedIfInProgress(FTUE::FTUEStep::FTUEPlayLevelThreeWait);
 }
 }  // namespace
 

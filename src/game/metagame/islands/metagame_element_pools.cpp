@@ -96,10 +96,10 @@ void MetaGameElementPools::SpawnParticle(ParticleKind kind, Engine::Vec3 positio
 
 MetaGameElementPools::ParticlePool* MetaGameElementPools::GetParticlePool(ParticleKind kind) {
   UpdateCollectibleSprite(kind);
-  ParticlePool* last = nullptr;
+  ParticlePool* lastPool = nullptr;
   for (MetagameParticlePool& entry : metagameParticlePools)
-    if (entry.Key == kind) last = entry.Value.Get();
-  return last;
+    if (entry.Key == kind) lastPool = entry.Value.Get();
+  return lastPool;
 }
 
 void MetaGameElementPools::SpawnCameraFlash(std::function<void()> onDespawn, Engine::Vec3 position) {

@@ -28,10 +28,10 @@ MetagameProgress* MetagameProgress::Instance() {
 void MetagameProgress::Initialize() { Engine::State::Get<CurrentMetagameProgress>().instance = this; }
 
 float MetagameProgress::GetProgressPoints(const IslandData& island) const {
-  const bool chest = IslandUpgradeService::Instance().WasTreasureChestGranted(&island);
+  const bool isChestOpen = IslandUpgradeService::Instance().WasTreasureChestGranted(&island);
   return static_cast<float>(island.AssociatedPetIDs().size()) * barData->PetSlotPointMod() +
          static_cast<float>(island.CurrentlyBuiltUpgrades()) * barData->TaskStarPointMod() +
-         (chest ? barData->IslandChestUnlockBonus() : 0);
+         (isChestOpen ? barData->IslandChestUnlockBonus() : 0);
 }
 
 float MetagameProgress::GetProgressPointCap(const IslandData& island) const {

@@ -107,8 +107,8 @@ bool MetagameService::HasYetToPresent(PetId pet) const {
          IIslandEvents::Current().IsPetWaiting(pet);
 }
 
-/// Shows the next popup that was passed to WhenAtRest. Runs late, after everything that may open a popup in
-/// this frame.
+/// Shows the next popup that was passed to ShowWhenAtRest. Runs late, after everything that may open a popup
+/// in this frame.
 void MetagameService::LateUpdate() {
   if (waitingForRest.empty() || !IsAtRest()) return;
   const Action show = std::move(waitingForRest.front().show);
@@ -131,8 +131,8 @@ Engine::Routine MetagameService::PullUserData() {
     else
       backend.ReLoginToPlayFab(/*showSpinner=*/false);
     const bool wasOnline = backend.IsOnline();
-    const Vexo::Duration pause(secondsBetweenUserDataPulls, /*startDirectly=*/true);
-    co_await Engine::Until([&] { return pause.Ended() || (!wasOnline && backend.IsOnline()); });
+    const Vexo::Duration pauseBetweenPulls(secondsBetweenUserDataPulls, /*startDirectly=*/true);
+    co_await Engine::Until([&] { return pauseBetweenPulls.Ended() || (!wasOnline && backend.IsOnline()); });
   }
 }
 

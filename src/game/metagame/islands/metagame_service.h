@@ -34,14 +34,14 @@ class MetagameService : public Vexo::SceneBehaviour, public IMetagameService, pu
   /// Calls `show` as soon as IsAtRest() is true, so that a late answer from the backend doesn't interrupt a
   /// level. If `show` presents a new pet, pass that pet as `newPet`. The island then doesn't place it too
   /// early.
-  void WhenAtRest(Action show, PetId newPet = PetId::None) {
+  void ShowWhenAtRest(Action show, PetId newPet = PetId::None) {
     waitingForRest.push_back({std::move(show), newPet});
   }
   bool HasYetToPresent(PetId pet) const;
-  /// Whether something given to WhenAtRest still waits.
+  /// Whether something given to ShowWhenAtRest still waits.
   bool HasYetToShow() const { return !waitingForRest.empty(); }
-  /// Called when the account changes: drops all that was given to WhenAtRest.
-  void ForgetWaiting() { waitingForRest.clear(); }
+  /// Called when the account changes: drops all that was given to ShowWhenAtRest.
+  void ForgetWaitingPopups() { waitingForRest.clear(); }
   UI::MetagameUI* UI() const override;
   EventList<>& OnMetagameReadyForInteraction() override { return onMetagameReadyForInteraction; }
   CameraZoom StartMetagameCameraZoomState() const override { return startMetagameCameraZoom; }

@@ -32,7 +32,7 @@ namespace QIV::Metagame {
 using Backend::InAppPurchaseService;
 using Engine::Listen;
 using FTUE::FTUEStep;
-using Steps = FTUE::DurationExtensions;
+using TutorialSteps = FTUE::DurationExtensions;
 
 namespace {
 
@@ -46,8 +46,8 @@ Vexo::UIService& Screens() { return *ServiceLocator::GetUIService(); }
 bool IsConnected() { return ServiceLocator::GetBackendService()->IsOnlineAndLoggedIn(); }
 bool IsScreenFree() { return !Screens().IsInLetterboxMode() && Screens().PopupCount() == 0; }
 bool AreFreeGemsDue() {
-  std::chrono::milliseconds left{};
-  return Player().IsDailyFreeDiamondsAllowed(left);
+  std::chrono::milliseconds timeLeft{};
+  return Player().IsDailyFreeDiamondsAllowed(timeLeft);
 }
 
 /// Plays the arrival or the departure of the daily challenge's threats, such as gulls.
@@ -72,11 +72,11 @@ void MetagameService::InitializeWelcomeChain() {
 void MetagameService::MetagameReadyForInteraction() {
   if (!activated || !IsScreenFree()) return;
 
-  // Calls `act` only in the first row whose `holds` returns true.
+  // Calls `run` only in the first row whose `isDue` returns true.
   using Self = MetagameService;
   const struct {
-    bool (*holds)(const Self&);
-    void (*act)(Self&);
+    bool (*isDue)(const Self&);
+    void (*run)(Self&);
   } chain[] = {
       {[](const Self&) { return Events().HasOldDailyChallenge(); }, [](Self&) { TriggerThreats(); }},
 
@@ -94,7 +94,7 @@ void MetagameService::MetagameReadyForInteraction() {
 
       {[](const Self&) {
          return Events().IsAllowedToPlayCollectionEvent() &&
-                !Steps::IsComplete(FTUEStep::ContextualCollectionEventIntroduction);
+                !TutorialSteps::IsComplete(FTUEStep::ContextualCollectionEventIntroduction);
        },
        [](Self& self) { self.IntroduceCollectionEvent(); }},
 
@@ -102,9 +102,9 @@ void MetagameService::MetagameReadyForInteraction() {
       {[](const Self&) {
          return Events().IsAllowedToPlayCollectionEvent() &&
                 Events().GetAmountOfTotalCollectedEventItems() > 0 && AreFreeGemsDue() &&
-                !Steps::IsComplete(FTUEStep::ContextualCollectionEventShopReward1);
+                !TutorialSteps::IsComplete(FTUEStep::ContextualCollectionEventShopReward1);
        },
-       [](Self&) { Steps::Trigger(FTUEStep::ContextualCollectionEventShopReward1); }},
+       [](Self&) { TutorialSteps::Trigger(FTUEStep::ContextualCollectionEventShopReward1); }},
 
       // Opens nothing while other popups wait for the island to be at rest. The offers below must come later.
       {[](const Self& self) { return !self.waitingForRest.empty(); }, [](Self&) {}},
@@ -131,7 +131,7 @@ void MetagameService::MetagameReadyForInteraction() {
          return lives.Lives == 0 && !lives.HasUnlimitedLives() && Player().isCompletelyLoaded &&
                 !Screens().HasActivePopups() && !self.ui->IsCinematicModeActive();
        },
-       [](Self&) { Screens().GetUIContainer<OutOfLivesUI>().Show({}); }},
+       [](Self&) { Screens().GetUIContainer<OutOfLivesUI>().Show(/*onDone=*/{}); }},
 
       {[](const Self&) {
          return Player().softNotificationOptIn == SoftNotificationOptIn::notYetAsked &&
@@ -141,12 +141,12 @@ void MetagameService::MetagameReadyForInteraction() {
 
       {[](const Self&) {
          return Player().CurrentLevel == levelOfProgressBarIntroduction &&
-                !Steps::IsComplete(FTUEStep::Contextual_ProgressBarFTUE);
+                !TutorialSteps::IsComplete(FTUEStep::Contextual_ProgressBarFTUE);
        },
        [](Self& self) { self.IntroduceProgressBar(); }},
   };
   for (const auto& row : chain)
-    if (row.holds(*this)) return row.act(*this);
+    if (row.isDue(*this)) return row.run(*this);
 }
 
 // ---- The daily challenge
@@ -192,7 +192,7 @@ void MetagameService::ClaimPendingReward() {
   const auto onClaimed = [self, spinner](const RewardVO* claimed) {
     if (!self) return;
     self->claimingReward = false;
-    if (claimed) self->WhenAtRest([self, reward = *claimed] { self->ShowClaimedReward(reward); });
+    if (claimed) self->ShowWhenAtRest([self, reward = *claimed] { self->ShowClaimedReward(reward); });
   };
   const auto onFailed = [self, spinner](const RewardVO*) {
     if (self) self->claimingReward = false;  // a later run of the welcome chain claims the reward again
@@ -245,24 +245,25 @@ void MetagameService::ShowPromotionUIDelayed() {
 // ---- Introductions
 
 void MetagameService::IntroduceCollectionEvent() {
-  if (Steps::IsComplete(FTUEStep::FTUEEndFTUE))
-    return Steps::Trigger(FTUEStep::ContextualCollectionEventIntroduction);
+  if (TutorialSteps::IsComplete(FTUEStep::FTUEEndFTUE))
+    return TutorialSteps::Trigger(FTUEStep::ContextualCollectionEventIntroduction);
   ServiceLocator::GetFTUEService()->Progress().OnFTUEStepCompleted.RegisterListener(
       Listen<&MetagameService::IntroduceCollectionEventAfter>(this));
 }
 
 void MetagameService::IntroduceCollectionEventAfter(FTUEStep completed) {
-  if (completed == FTUEStep::FTUEEndFTUE) Steps::Trigger(FTUEStep::ContextualCollectionEventIntroduction);
+  if (completed == FTUEStep::FTUEEndFTUE)
+    TutorialSteps::Trigger(FTUEStep::ContextualCollectionEventIntroduction);
 }
 
 /// Explains the bar that shows the island's progress.
 void MetagameService::IntroduceProgressBar() {
   // This step has no content of its own. It only remembers that the toaster has explained the bar.
   constexpr FTUEStep step = FTUEStep::Contextual_ProgressBarFTUE;
-  Steps::Trigger(step);
+  TutorialSteps::Trigger(step);
   Screens().GetUIContainer<UI::MetagameBarToaster>().Show(UI::MetagameProgressState::FirstIntroFTUE,
                                                           ui->ProgressBar(), /*showMask=*/true);
-  Steps::SetAsCompleted(step);
+  TutorialSteps::SetAsCompleted(step);
   // A step that is only completed, but not saved, would begin again after a restart.
   ServiceLocator::GetFTUEService()->Progress().SetFTUEStepAsSaved(step);
 }

@@ -62,7 +62,7 @@ void Pet::Update() {
   if (!animator || threatend) return;  // a threatened pet only plays the threat's animation
   if (currentlyRotating) ContinueRotation();
   if (waveTimer.JustEnded()) SetBool(AnimationParameter::welcomeBack_loop, false);
-  if (feedTimer.JustEnded()) Fire(AnimationParameter::feeding_exit);
+  if (feedTimer.JustEnded()) FireTrigger(AnimationParameter::feeding_exit);
   if (delayBeforeWave.JustEnded()) TriggerWaveAnimation();
   const bool isWavingOrEating = waveTimer.Running() || feedTimer.Running() || delayBeforeWave.Running();
   if (!isWavingOrEating) PetBase::Update();  // plays random idle motions
@@ -71,7 +71,7 @@ void Pet::Update() {
 void Pet::SetBool(AnimationParameter parameter, bool value) {
   animator->Set(AnimationParameterExtension::ToGCFreeString(parameter), value);
 }
-void Pet::Fire(AnimationParameter parameter) {
+void Pet::FireTrigger(AnimationParameter parameter) {
   animator->SetTrigger(AnimationParameterExtension::ToGCFreeString(parameter));
 }
 
@@ -79,7 +79,7 @@ void Pet::TriggerWaveAnimation() {
   if (!animator) return;
   waveTimer.Start();
   SetBool(AnimationParameter::welcomeBack_loop, true);
-  Fire(AnimationParameter::welcomeBack_wave);
+  FireTrigger(AnimationParameter::welcomeBack_wave);
 }
 
 // ---- Taps and feeding
@@ -112,7 +112,7 @@ void Pet::TriggerFeedAnimation() {
   if (!animator || threatend) return;
   petIsPlayingOnBackAnimations = false;  // a fed pet no longer lies on its back
   feedTimer.Start();
-  Fire(AnimationParameter::feeding_enter);
+  FireTrigger(AnimationParameter::feeding_enter);
   RotateToBaseYAngle();
 }
 

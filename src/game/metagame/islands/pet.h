@@ -54,7 +54,7 @@ class Pet : public PetBase {
   void CollectReward();
   void ContinueRotation();
   void SetBool(AnimationParameter parameter, bool value);
-  void Fire(AnimationParameter parameter);
+  void FireTrigger(AnimationParameter parameter);
 
   Engine::Ref<Engine::SceneObject> container;
   Engine::Ref<Engine::Volume> tapCollider, additionalDooberingCollider;

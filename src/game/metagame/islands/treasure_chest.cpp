@@ -71,7 +71,7 @@ void TreasureChest::InventoryUpdated(InventoryService::Update) {
     animator->SetTrigger(animatorOpenedTrigger);
   } else {
     // A new pet may complete the island, but it is added to the island only after this call.
-    CallLater(Listen<&TreasureChest::ShowWhenReady>(this), 0);
+    CallLater(Listen<&TreasureChest::ShowWhenReady>(this), /*seconds=*/0);
   }
 }
 

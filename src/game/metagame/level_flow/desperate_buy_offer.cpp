@@ -31,11 +31,11 @@ std::string DesperateBuyOffer::ObjectiveText(const ContinueOffer& offer, int col
     const bool isCollecting = offer.mode == GameplayMode::CollectionEvent && collectiblesLeft > 0;
     return isCollecting ? FormatTerm(Text::DBCollection(), collectiblesLeft) : "";
   }
-  const int missing = offer.objectiveTarget - offer.objectiveValue;
+  const int objectiveLeft = offer.objectiveTarget - offer.objectiveValue;
   switch (offer.level.GameMode()) {
-    case GameMode::BeatTheBoss: return FormatTerm(Text::DBBossLevel(), missing);
-    case GameMode::RescueAnimals: return FormatTerm(Text::DBAnimalrescue(), missing);
-    default: return FormatTerm(Text::DBClearthetop(), missing);
+    case GameMode::BeatTheBoss: return FormatTerm(Text::DBBossLevel(), objectiveLeft);
+    case GameMode::RescueAnimals: return FormatTerm(Text::DBAnimalrescue(), objectiveLeft);
+    default: return FormatTerm(Text::DBClearthetop(), objectiveLeft);
   }
 }
 
@@ -102,11 +102,11 @@ void DesperateBuyOffer::ConfirmDesparatBuy(Vexo::UIContainer* screen) {
   if (hasBubblesNow)
     CloseIfOpen(screen);
   else
-    BuyWhenPayable(screen);
+    BuyOrOfferGems(screen);
 }
 
-/// Buys the bubbles when the player has enough gems, which may need a visit to the gem shop first.
-void DesperateBuyOffer::BuyWhenPayable(Vexo::UIContainer* screen) {
+/// Buys the bubbles. If the player has too few gems, first opens the gem shop, and buys after that.
+void DesperateBuyOffer::BuyOrOfferGems(Vexo::UIContainer* screen) {
   const auto* item = CatalogService::Instance().GetItem(DESPERATE_BUY_ID);
   if (!item) return;
   const auto buy = [this, dialog = Engine::Ref<Vexo::UIContainer>(screen)] { Buy(dialog.Get()); };
@@ -126,7 +126,7 @@ void DesperateBuyOffer::DataCortextCheatEventDesparatBuy(IDesperateBuyCallback& 
   waitingLevel = &session;
   levelId = sessionLevelId;
   currentlyCheating = false;
-  ConfirmDesparatBuy(nullptr);
+  ConfirmDesparatBuy(/*screen=*/nullptr);
 }
 
 /// Buys more shots for a player who has none left ("desperate buy"). Called when the player can pay, which

@@ -30,7 +30,7 @@ class DesperateBuyOffer : public Engine::Tracked {
   bool IsLevelOutdated() const;
   void LoseLevel();
   bool GiveBubblesPaidEarlier();
-  void BuyWhenPayable(Vexo::UIContainer* screen);
+  void BuyOrOfferGems(Vexo::UIContainer* screen);
   void Buy(Vexo::UIContainer* dialog);
   void SendPurchase(const ItemVO& item, Vexo::UIContainer* screen);
   void GiveBubbles();

@@ -27,10 +27,10 @@ const Engine::Vec3 petOffScreen{1000, 1000, 0};
 /// the player's time zone.
 std::int64_t EndOfPetRest() {
   namespace Dates = Vexo::DateUtilities;
-  const std::int64_t local = Dates::GetCurrentLocalTimestamp();
-  const Vexo::DateTime end = TimeHelper::GetNextIntervalByHours(BackendSettings::Instance().petRefreshTimer,
-                                                                Dates::ConvertFromUnixTimestamp(local));
-  return Dates::GetCurrentTimestamp() + Dates::ConvertToUnixTimestamp(end) - local;
+  const std::int64_t localNow = Dates::GetCurrentLocalTimestamp();
+  const Vexo::DateTime localEnd = TimeHelper::GetNextIntervalByHours(
+      BackendSettings::Instance().petRefreshTimer, Dates::ConvertFromUnixTimestamp(localNow));
+  return Dates::GetCurrentTimestamp() + Dates::ConvertToUnixTimestamp(localEnd) - localNow;
 }
 
 void WarnAboutMissingModel(GameplayPet::PetId pet) {

@@ -104,11 +104,11 @@ void LevelPlay::Initialize(IGameService& gameService) {
 
 Engine::Asset<Gameplay::LevelData> LevelPlay::GetCurrentLevelData(GameplayMode mode) const {
   // The option --level can also name a level that isn't in the standard list, such as an event level.
-  const int numberToTry = Engine::State::Get<LevelToBeginWith>().number;
+  const int requestedLevel = Engine::State::Get<LevelToBeginWith>().number;
   const bool isOutsideStandardList =
-      HasLevelToBeginWith() && !ServiceLocator::GetBackendService()->GetAllLevelData()->Find(numberToTry);
+      HasLevelToBeginWith() && !ServiceLocator::GetBackendService()->GetAllLevelData()->Find(requestedLevel);
   if (isOutsideStandardList)
-    return Engine::Load<Gameplay::LevelData>("Levels/" + std::to_string(numberToTry));
+    return Engine::Load<Gameplay::LevelData>("Levels/" + std::to_string(requestedLevel));
   if (mode == GameplayMode::Standard) return ServiceLocator::GetBackendService()->GetCurrentLevelData();
   return eventLevels ? eventLevels->LevelToPlay(mode).level : nullptr;
 }
@@ -185,10 +185,11 @@ void LevelPlay::ReturnLifeIfLeftEarly() {
 
 /// Repeats the tutorial about the charge bar in each new level until the player has completed it.
 void LevelPlay::ReactivateSupershotFTUE() {
-  using FTUE::DurationExtensions, FTUE::FTUEStep;
-  if (DurationExtensions::IsComplete(FTUEStep::StartedLevel4Step2)) return;
-  DurationExtensions::Reset(FTUEStep::StartedLevel4Step3);
-  DurationExtensions::Reset(FTUEStep::ContextualIntroToChargeBarFull);
+  using FTUE::FTUEStep;
+  using TutorialSteps = FTUE::DurationExtensions;
+  if (TutorialSteps::IsComplete(FTUEStep::StartedLevel4Step2)) return;
+  TutorialSteps::Reset(FTUEStep::StartedLevel4Step3);
+  TutorialSteps::Reset(FTUEStep::ContextualIntroToChargeBarFull);
 }
 
 /// Called when the banner with the level's goal has closed. Shows a pet beside the launcher. Pets that have

@@ -22,6 +22,7 @@ namespace Loca = Loc::ScriptLocalization;
 using Backend::UserService;
 using FTUE::DataCortexFTUEEvent;
 using FTUE::FTUEStep;
+using TutorialSteps = FTUE::DurationExtensions;
 ENGINE_REGISTER(PostGameUI);
 
 namespace {
@@ -33,7 +34,7 @@ struct PostGameStep {
 
   void CompleteIfDue() const {
     if (UserService::Instance().CurrentLevel != currentLevel) return;
-    FTUE::DurationExtensions::SetAsCompleted(step);
+    TutorialSteps::SetAsCompleted(step);
     FTUE::DataCortexFlowElementComponent::FireEvent(event);
   }
 };

@@ -16,7 +16,7 @@
 
 namespace QIV::Gameplay::UI {
 
-using Steps = FTUE::DurationExtensions;
+using TutorialSteps = FTUE::DurationExtensions;
 using Audio::AudioActionNames;
 using Backend::UserService;
 using Engine::Listen;
@@ -49,8 +49,8 @@ PowerUpItemUI::Supply SupplyOf(ItemType type, GameplayMode mode) {
   using Supply = PowerUpItemUI::Supply;
   for (const PowerUpTutorial& tutorial : powerUpTutorials) {
     if (tutorial.type != type) continue;
-    if (!Steps::IsComplete(tutorial.unlockStep)) return Supply::Locked;
-    if (!Steps::IsComplete(tutorial.firstUseStep))
+    if (!TutorialSteps::IsComplete(tutorial.unlockStep)) return Supply::Locked;
+    if (!TutorialSteps::IsComplete(tutorial.firstUseStep))
       return mode == GameplayMode::Standard ? Supply::Tutorial : Supply::Locked;
   }
   return Supply::Inventory;
@@ -58,12 +58,13 @@ PowerUpItemUI::Supply SupplyOf(ItemType type, GameplayMode mode) {
 
 bool IsPowerUpTutorialRunning() {
   return std::ranges::any_of(powerUpTutorials, [](const PowerUpTutorial& tutorial) {
-    return Steps::IsInProgress(tutorial.explainStep) || Steps::IsInProgress(tutorial.firstUseStep);
+    return TutorialSteps::IsInProgress(tutorial.explainStep) ||
+           TutorialSteps::IsInProgress(tutorial.firstUseStep);
   });
 }
 
 /// The bar stays hidden until the player has completed the tutorials of the first levels.
-bool IsPowerUpBarUnlocked() { return Steps::IsComplete(FTUEStep::FTUEEndFTUE); }
+bool IsPowerUpBarUnlocked() { return TutorialSteps::IsComplete(FTUEStep::FTUEEndFTUE); }
 }  // namespace
 
 void PowerUpUI::Describe(Engine::Description<PowerUpUI>& d) {

@@ -46,28 +46,29 @@ void PreGameDailyChallengeUI::UpdateContent(Gameplay::GameplayMode gameplayMode)
         Gameplay::UI::PreGameUI::GetCurrentGameModeDescription(/*forSwipe=*/false, gameplayMode));
 }
 
-void PreGameDailyChallengeUI::ApplyTheme(const DailyChallengePregameViewThemeConfig& look) {
-  const auto paint = [](Engine::Text& text, Engine::Colour colour, Engine::Colour edge) {
+void PreGameDailyChallengeUI::ApplyTheme(const DailyChallengePregameViewThemeConfig& theme) {
+  const auto colourText = [](Engine::Text& text, Engine::Colour colour, Engine::Colour edge) {
     text.SetColour(colour);
     if (edge.a > 0) text.SetEdge(edge);
   };
-  background->SetSprite(look.background);
-  background->SetColour(look.backgroundColor);
-  closeButtonImage->SetSprite(look.closeButton);
+  background->SetSprite(theme.background);
+  background->SetColour(theme.backgroundColor);
+  closeButtonImage->SetSprite(theme.closeButton);
   // Don't activate the banner's object here: in hard levels it is inactive, and another banner is shown.
-  headerBanner->SetEnabled(bool(look.headerBannerSprite));
-  headerBanner->SetSprite(look.headerBannerSprite);
-  paint(*headerLevelText, look.headerLevelTextColor, look.headerLevelTextEdge);
+  headerBanner->SetEnabled(bool(theme.headerBannerSprite));
+  headerBanner->SetSprite(theme.headerBannerSprite);
+  colourText(*headerLevelText, theme.headerLevelTextColor, theme.headerLevelTextEdge);
   if (headerLevelObjectiveText)
-    paint(*headerLevelObjectiveText, look.headerLevelObjectiveTextColor, look.headerLevelObjectiveTextEdge);
-  embeddedPanelImage->SetSprite(look.embeddedPanelSprite);
-  embeddedPanelImage->SetColour(look.embeddedPanelColor);
-  livesBackgroundImage->SetColour(look.headerbarButtonsBackgroundColor);
-  gemsBackgroundImage->SetColour(look.headerbarButtonsBackgroundColor);
+    colourText(*headerLevelObjectiveText, theme.headerLevelObjectiveTextColor,
+               theme.headerLevelObjectiveTextEdge);
+  embeddedPanelImage->SetSprite(theme.embeddedPanelSprite);
+  embeddedPanelImage->SetColour(theme.embeddedPanelColor);
+  livesBackgroundImage->SetColour(theme.headerbarButtonsBackgroundColor);
+  gemsBackgroundImage->SetColour(theme.headerbarButtonsBackgroundColor);
   for (std::size_t i = decorationsRoot->Children().size(); i-- > 0;)
     Engine::Destroy(decorationsRoot->Children()[i].get());
-  if (look.backgroundDecorationTemplate)
-    look.backgroundDecorationTemplate.Instantiate({.parent = decorationsRoot.Get()});
+  if (theme.backgroundDecorationTemplate)
+    theme.backgroundDecorationTemplate.Instantiate({.parent = decorationsRoot.Get()});
 }
 
 }  // namespace QIV::Metagame

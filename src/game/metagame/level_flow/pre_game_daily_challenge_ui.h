@@ -19,8 +19,8 @@ class PreGameDailyChallengeUI : public Vexo::SceneBehaviour {
   void Reskin(DailyChallengeThemeId themeId);
   /// Shows the level's number in the challenge, and its objective.
   void UpdateContent(Gameplay::GameplayMode gameplayMode);
-  /// Text keeps its edge colour if `look` has none for it.
-  void ApplyTheme(const DailyChallengePregameViewThemeConfig& look);
+  /// Text keeps its edge colour if `theme` has none for it.
+  void ApplyTheme(const DailyChallengePregameViewThemeConfig& theme);
 
  private:
   Engine::Ref<Engine::Image> background, closeButtonImage, embeddedPanelImage, headerBanner,

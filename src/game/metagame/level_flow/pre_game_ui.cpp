@@ -37,9 +37,9 @@ namespace {
 constexpr int lastLevelToStartImmediately = 4;  // counted from 0
 constexpr float secondsBetweenRedraws = 0.5f;
 
-/// An event's screen opens the pre-game screen with a reason of its own, which decides the mode.
-GameplayMode ModeFor(PreGameUI::PreGameUIState reason, GameplayMode requestedMode) {
-  switch (reason) {
+/// An event's screen opens the pre-game screen with a state of its own, which decides the mode.
+GameplayMode ModeFor(PreGameUI::PreGameUIState state, GameplayMode requestedMode) {
+  switch (state) {
     case PreGameUI::PreGameUIState::CollectionEventStandard: return GameplayMode::CollectionEvent;
     case PreGameUI::PreGameUIState::DailyChallengeStandard: return GameplayMode::DailyChallenge;
     default: return requestedMode;
@@ -48,7 +48,7 @@ GameplayMode ModeFor(PreGameUI::PreGameUIState reason, GameplayMode requestedMod
 
 /// Calls `play` if the player has a life. Otherwise, opens the out-of-lives dialog, and calls `play` only if
 /// the player gets new lives there.
-void CallIfPlayerHasLife(std::function<void()> play) {
+void PlayOrOfferLives(std::function<void()> play) {
   PurchaseFlow::CheckForLives([play = std::move(play)](OutOfLivesUserActionEnum action) {
     if (MayPlayAfter(action)) play();
   });
@@ -95,28 +95,28 @@ const std::string& PreGameUI::GetCurrentGameModeDescription(bool forSwipe, Gamep
 
 // ---- showing and closing
 
-void PreGameUI::Show(IGameService& game, PreGameUIState reason, GameplayMode mode) {
+void PreGameUI::Show(IGameService& game, PreGameUIState state, GameplayMode mode) {
   if (isLevelLoading && Vexo::LoadingScreen::IsActive()) return;  // a second tap while the level loads
   InitializeOnce(game);
   isStartingGameplay = isLevelLoading = false;
   // Remembers to which screen the player returns after the level. A retry doesn't change this.
-  if (reason != PreGameUIState::Retry)
-    game.SetStartedGameplayFromCollectionUI(reason == PreGameUIState::CollectionEventStandard);
-  gameplayMode = ModeFor(reason, mode);
+  if (state != PreGameUIState::Retry)
+    game.SetStartedGameplayFromCollectionUI(state == PreGameUIState::CollectionEventStandard);
+  gameplayMode = ModeFor(state, mode);
   LevelPlay::Current().PreGameBoost().ClearCurrentlyActivePreGameBoosts();
   const Engine::Asset<LevelData> levelData = LevelPlay::Current().GetCurrentLevelData(gameplayMode);
   if (levelData)
-    ShowLevel(*levelData, reason);
+    ShowLevel(*levelData, state);
   else if (!game.IsMetagameActive())  // the event ended while the player was in one of its levels
     QIV::UI::UIHelper::LeaveFinishedLevel(game, /*levelWon=*/false);
 }
 
 /// Opens the screen for this level. The game's first levels start immediately.
-void PreGameUI::ShowLevel(const LevelData& levelData, PreGameUIState reason) {
+void PreGameUI::ShowLevel(const LevelData& levelData, PreGameUIState state) {
   FinishClosingNow();  // the screen may still be closing
-  shownAfterRetry = reason == PreGameUIState::Retry;
+  shownAfterRetry = state == PreGameUIState::Retry;
   shownLevelId = levelData.LevelId();
-  ShowPanelOf(reason);
+  ShowPanelOf(state);
   headerBanner->Object().SetActive(false);  // not in use
   DrawLevel(levelData);
   gameService->Input()->Pause(this, {.gestures = true});
@@ -129,12 +129,12 @@ void PreGameUI::ShowLevel(const LevelData& levelData, PreGameUIState reason) {
   // PreGameScreenOpened may have begun a boost's tutorial, which makes the boost free. Its button must show
   // this.
   InitPreGameBoostHighlightButtons(/*keepHighlight=*/true);
-  SaveIfLastLevelOfferedNotifications();
+  NoteNotificationOffer();
 }
 
 /// After a certain level, the game asks whether it may send notifications. In the next level, it notes in the
 /// saved data that it has asked, but never reads that.
-void PreGameUI::SaveIfLastLevelOfferedNotifications() {
+void PreGameUI::NoteNotificationOffer() {
   UserService& user = UserService::Instance();
   if (user.CurrentLevel == GameData::Instance().RegisterForNotificationsAfterLevel() + 1)
     user.NotificationStatusTracked = true;
@@ -182,10 +182,10 @@ void PreGameUI::InitializeOnce(IGameService& game) {
     button->OnPurchaseWanted.RegisterListener(Listen<&PreGameUI::OfferBoost>(this));
 }
 
-void PreGameUI::ShowPanelOf(PreGameUIState reason) {
-  for (const auto& [state, panel] : dictionary) panel->SetActive(false);
-  if (reason == PreGameUIState::CollectionEventStandard) reason = PreGameUIState::Standard;
-  if (dictionary.ContainsKey(reason)) dictionary[reason]->SetActive(true);
+void PreGameUI::ShowPanelOf(PreGameUIState state) {
+  for (const auto& [stateOfPanel, panel] : dictionary) panel->SetActive(false);
+  if (state == PreGameUIState::CollectionEventStandard) state = PreGameUIState::Standard;
+  if (dictionary.ContainsKey(state)) dictionary[state]->SetActive(true);
 }
 
 void PreGameUI::DrawLifeTimer() {
@@ -237,7 +237,7 @@ void PreGameUI::OpenShop() {
 
 void PreGameUI::OpenLives() {
   Audio::PlaySound(AudioActionNames::PlayUISelectionSound);
-  gameService->UI()->GetUIContainer<AskForLivesUI>().Show(*gameService, {}, "heart_icon_screen",
+  gameService->UI()->GetUIContainer<AskForLivesUI>().Show(*gameService, /*onDone=*/{}, "heart_icon_screen",
                                                           /*autoAskForLives=*/false);
 }
 
@@ -249,7 +249,7 @@ void PreGameUI::StartLevel() {
   if (isStartingGameplay) return;
   Audio::PlaySound(AudioActionNames::PlayUISelectionSound);
   if (gameplayMode == GameplayMode::DailyChallenge) return StartWithBoosts();
-  CallIfPlayerHasLife([this] {
+  PlayOrOfferLives([this] {
     const auto start = [this] { StartWithBoosts(); };
     const bool showsIntroduction = gameService->StartedGameplayFromCollectionUI() &&
                                    IEventScreens::Get().ShowCollectionIntroduction(/*onPlay=*/start);
@@ -354,7 +354,7 @@ void PreGameUI::UpdateButtonSetup() {
 
 void PreGameUI::WatchAd() {
   Audio::PlaySound(AudioActionNames::PlayUISelectionSound);
-  CallIfPlayerHasLife([this] { PlayAd(); });
+  PlayOrOfferLives([this] { PlayAd(); });
 }
 
 /// After a lost level, the player can watch an ad, and then restarts the level with a free power-up.

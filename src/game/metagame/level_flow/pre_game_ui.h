@@ -72,7 +72,7 @@ class PreGameUI : public QIV::UI::UIContainer {
   static const std::string& GetCurrentGameModeDescription(bool forSwipe, GameplayMode gameplayMode);
 
   using UIContainer::Show;
-  /// Opens the screen for the next level of `mode`, or for the lost level if the reason is Retry. Opens
+  /// Opens the screen for the next level of `mode`, or for the lost level if the state is Retry. Opens
   /// nothing if the level's event is over.
   void Show(IGameService& game, PreGameUIState reasonForPreGame, GameplayMode mode);
   void Close() override;
@@ -102,12 +102,12 @@ class PreGameUI : public QIV::UI::UIContainer {
   bool IsLostLevelOpen() const { return shownAfterRetry; }
 
   void InitializeOnce(IGameService& game);
-  void ShowLevel(const LevelData& levelData, PreGameUIState reason);
-  void ShowPanelOf(PreGameUIState reason);
+  void ShowLevel(const LevelData& levelData, PreGameUIState state);
+  void ShowPanelOf(PreGameUIState state);
   void DrawLevel(const LevelData& levelData);
   void DrawNumberAndGoal(const LevelData& levelData);
   void ShowLookOfMode(int levelId);
-  void SaveIfLastLevelOfferedNotifications();
+  void NoteNotificationOffer();
   void DrawGems(int gems) { QIV::UI::AppendGrouped(numberBuilder.Clear(), gems).Draw(*gemAmount); }
   void DrawLives(int lives) { numberBuilder.Overwrite(lives).Draw(*lifeAmount); }
   void DrawLifeTimer();

@@ -62,43 +62,43 @@ PetConfiguration::PetConfig ReadPet(const Engine::Tree::Line& line, const PetTab
 
 /// Checks that each pet has the same name in `file`, which designers edit, as in terms.csv.
 void CheckPetNames(const PetConfiguration& pets, const Engine::BundleEntry& file,
-                   const Engine::ContentCheck::Report& tell) {
+                   const Engine::ContentCheck::Report& report) {
   for (const auto& [id, pet] : pets.Config()) {
     const std::string key(Backend::Data::PetData::PetIdNames::Name(id));
     const std::string& name = Backend::Data::PetData::PetIdExtension::ToTranslation(id);
     if (pet.name == name) continue;
     const std::string_view linesAbovePet = file.Text().substr(0, file.Text().find("\n    " + key + ' '));
     const auto lineNumber = std::ranges::count(linesAbovePet, '\n') + 2;
-    tell(std::string(file.source) + ':' + std::to_string(lineNumber) + ": " + key +
-         (name.empty() ? " has no name: add the term PetId/" + key + " to terms.csv"
-                       : " needs name=" + name + ", as in terms.csv"));
+    report(std::string(file.source) + ':' + std::to_string(lineNumber) + ": " + key +
+           (name.empty() ? " has no name: add the term PetId/" + key + " to terms.csv"
+                         : " needs name=" + name + ", as in terms.csv"));
   }
 }
 
 /// Checks that each island has exactly one place for each of its pets that isn't Mythic.
-void CheckPetPlaces(const PetConfiguration& pets, const Backend::AllIslandData& all,
-                    const Engine::BundleEntry& file, const Engine::ContentCheck::Report& tell) {
-  for (const auto& island : all.islands) {
-    const auto forSale = std::ranges::count_if(pets.Config(), [&](const auto& pet) {
+void CheckPetPlaces(const PetConfiguration& pets, const Backend::AllIslandData& allIslands,
+                    const Engine::BundleEntry& file, const Engine::ContentCheck::Report& report) {
+  for (const auto& island : allIslands.islands) {
+    const auto petsForSale = std::ranges::count_if(pets.Config(), [&](const auto& pet) {
       return pet.Value.islandId == island->Id() && pet.Value.rarity != PetConfiguration::PetRarity::Mythic;
     });
-    if (forSale != island->TotalSpawnPoints())
-      tell(std::string(file.source) + ":1: island=" + std::to_string(island->Id()) + " has " +
-           std::to_string(forSale) + " pets that are not Mythic, but " +
-           std::to_string(island->TotalSpawnPoints()) +
-           " places for pets (the \"pet at=\" lines in its text, counted in pets=)");
+    if (petsForSale != island->TotalSpawnPoints())
+      report(std::string(file.source) + ":1: island=" + std::to_string(island->Id()) + " has " +
+             std::to_string(petsForSale) + " pets that are not Mythic, but " +
+             std::to_string(island->TotalSpawnPoints()) +
+             " places for pets (the \"pet at=\" lines in its text, counted in pets=)");
   }
 }
 
 /// Checks the names and places of all pets. Returns false if this has checked nothing: `file` isn't the table
 /// of pets, or the islands that it belongs to are missing.
-bool CheckPetTable(const Engine::BundleEntry& file, const Engine::ContentCheck::Report& tell) {
+bool CheckPetTable(const Engine::BundleEntry& file, const Engine::ContentCheck::Report& report) {
   if (file.path != PetConfiguration::path) return false;
   const auto pets = Engine::Load<PetConfiguration>(file.path);
   const auto islands = Engine::Load<Backend::AllIslandData>("islands/All");
   if (!pets || !islands) return false;
-  CheckPetNames(*pets, file, tell);
-  CheckPetPlaces(*pets, *islands, file, tell);
+  CheckPetNames(*pets, file, report);
+  CheckPetPlaces(*pets, *islands, file, report);
   return true;
 }
 const Engine::ContentCheck petTableCheck(&CheckPetTable);

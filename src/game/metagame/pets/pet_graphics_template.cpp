@@ -85,7 +85,8 @@ void PetGraphicsTemplate::SetupForEnvironment(DisplayEnvironment environment) {
   if (environment != DisplayEnvironment::Island && environment != DisplayEnvironment::InGame)
     Engine::Log::Error(
         "calling SetupForUI with environment != DisplayEnvironment.Island but no sorting orders setup");
-  SetupForEnvironment(environment, 0, 0, {}, PetShadowing::None);
+  SetupForEnvironment(environment, /*sortingLayerId=*/0, /*sortingOrder=*/0, /*cutoffs=*/{},
+                      PetShadowing::None);
 }
 
 void PetGraphicsTemplate::SetupForEnvironment(DisplayEnvironment environment, int sortingLayerId,

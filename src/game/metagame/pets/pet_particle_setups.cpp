@@ -30,7 +30,7 @@ void PetParticleSetups::PetParticleSetup::Initialize() {
 }
 
 void PetParticleSetups::PetParticleSetup::SetSorting(bool shown) {
-  SetSorting(shown, defaultSortingLayerId, 0);
+  SetSorting(shown, defaultSortingLayerId, /*sortingOrder=*/0);
 }
 
 void PetParticleSetups::PetParticleSetup::SetSorting(bool shown, int sortingLayerId, int sortingOrder) {

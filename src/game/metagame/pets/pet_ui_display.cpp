@@ -177,21 +177,20 @@ void PetUIDisplay::ChangeIdleAnimation() {
 void PetUIDisplay::AdjustPetPositionAndRotation() {
   const Engine::Camera* camera = ServiceLocator::GetMainCamera();
   if (!camera) return;
-  SetupForEnvironmentForPetTemplate(*camera);  // before ModelSize, which depends on the environment
+  SetupForEnvironmentForPetTemplate(*camera);  // first, as the model's size depends on this
   // The z of a position on the screen is its distance to the camera.
-  const Engine::Vec3 onPanel = camera->WorldToScreen(petBasePosition->GetTransform().Position());
-  const float distanceToCamera = onPanel.z - DistanceToPanel();
+  const Engine::Vec3 placeOnScreen = camera->WorldToScreen(petBasePosition->GetTransform().Position());
+  const float distanceToCamera = placeOnScreen.z - GapToCanvas();
   petTemplateHolder->GetTransform().SetPosition(
-      camera->ScreenToWorld({onPanel.x, onPanel.y, distanceToCamera}));
+      camera->ScreenToWorld({placeOnScreen.x, placeOnScreen.y, distanceToCamera}));
   RotateModel(*camera);
-  // With perspective, the pet would look larger than on the panel, as it is closer to the camera.
-  const float perspectiveScale = camera->FieldOfView() > 0 ? distanceToCamera / onPanel.z : 1;
+  // With perspective, the pet would look larger than on the canvas, as it is closer to the camera.
+  const float perspectiveScale = camera->FieldOfView() > 0 ? distanceToCamera / placeOnScreen.z : 1;
   SetModelScale(perspectiveScale);
 }
 
-/// The pet stands in front of the screen's panel. A large pet needs more distance, or the panel would hide
-/// its back.
-float PetUIDisplay::DistanceToPanel() const {
+/// The pet stands in front of the canvas. A large pet needs more distance, or the canvas would hide its back.
+float PetUIDisplay::GapToCanvas() const {
   return std::max(zDistanceToCanvas, ModelSize() * CanvasScale() * modelDepth);
 }
 

@@ -68,7 +68,7 @@ class PetUIDisplay : public Engine::Behaviour, public Gameplay::IGameplayCompone
   void UpdateGrowth(Vexo::DurationUI& duration, const Engine::Curve& curve, float end);
   void ChangeIdleAnimation();
   void AdjustPetPositionAndRotation();
-  float DistanceToPanel() const;
+  float GapToCanvas() const;
   void SetModelScale(float perspectiveScale);
   float ModelSize() const;
   float CanvasScale() const;

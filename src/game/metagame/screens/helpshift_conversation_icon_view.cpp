@@ -60,6 +60,7 @@ void HelpshiftConversationIconView::OnUpdateConversationStatus(ConversationStatu
       Backend::UserService::Instance().softNotificationOptIn != SoftNotificationOptIn::notYetAsked)
     return;
   ServiceLocator::GetUIService()->GetUIContainer<ConfirmUI>().ShowGenericRegisterForPushNotifDialog(
+      // Both arguments say the same: `softOptIn` is a yes to our own dialog, not to that of the device.
       [](bool accepted, SoftNotificationOptIn choice) {
         if (accepted && choice == SoftNotificationOptIn::softOptIn)
           HelpshiftService::Instance().UpdateDeviceTokensForPushNotifs();

@@ -120,7 +120,8 @@ void IslandSelectionUI::TravelToIsland(int islandIndex) {
 
 void IslandSelectionUI::ShareIsland() {
   namespace Terms = Loc::ScriptLocalization::EndOfContent;
-  gameService->UI()->GetUIContainer<ConfirmUI>().Show(Terms::ComingSoon(), Terms::ComingSoonText(), {}, {},
+  gameService->UI()->GetUIContainer<ConfirmUI>().Show(Terms::ComingSoon(), Terms::ComingSoonText(),
+                                                      /*confirm=*/{}, /*cancel=*/{},
                                                       /*confirmOnly=*/true);
 }
 

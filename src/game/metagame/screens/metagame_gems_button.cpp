@@ -5,6 +5,8 @@
 
 namespace QIV::Metagame::UI {
 
+using TutorialSteps = FTUE::DurationExtensions;
+
 ENGINE_REGISTER(MetagameGemsButton);
 
 namespace {
@@ -25,7 +27,7 @@ void MetagameGemsButton::CheckIn(float seconds) {
 void MetagameGemsButton::CheckDailyDiamondsAvailable() {
   std::chrono::milliseconds timeLeft{};
   availableBadge->SetActive(Backend::UserService::Instance().IsDailyFreeDiamondsAllowed(timeLeft) &&
-                            FTUE::DurationExtensions::IsComplete(FTUE::FTUEStep::FTUEFreeDailyDiamonds1));
+                            TutorialSteps::IsComplete(FTUE::FTUEStep::FTUEFreeDailyDiamonds1));
   CheckIn(secondsBetweenGemChecks);
 }
 

@@ -203,7 +203,7 @@ float MetagameProgressBar::UpdateToWidth(float width, bool tween) {
 Engine::Routine MetagameProgressBar::FillAndBeginNextBar() {
   const float secondsToFill = UpdateToWidth(maxWidth, /*tween=*/true);
   co_await Engine::Seconds(secondsToFill + secondsWhileFull);
-  const float secondsToEmpty = UpdateToWidth(0, /*tween=*/true);
+  const float secondsToEmpty = UpdateToWidth(/*width=*/0, /*tween=*/true);
   co_await Engine::Seconds(secondsToEmpty);
   AnimateNewProgress();
 }
@@ -253,7 +253,7 @@ IslandSelectionProgressBar* IslandSelectionProgressBar::Instance() {
 void IslandSelectionProgressBar::Created() { Engine::State::Get<BarOfIslandSelection>().bar = this; }
 
 void IslandSelectionProgressBar::Started() {
-  if (!updated && MetagameProgressBar::Instance()) UpdateBar(nullptr);
+  if (!updated && MetagameProgressBar::Instance()) UpdateBar(/*island=*/nullptr);
 }
 
 void IslandSelectionProgressBar::UpdateBar(const IslandData* island) {

@@ -21,7 +21,7 @@ namespace QIV::Metagame::UI {
 using Backend::UserService;
 using Engine::Listen;
 using FTUE::FTUEStep;
-using Steps = FTUE::DurationExtensions;
+using TutorialSteps = FTUE::DurationExtensions;
 
 ENGINE_REGISTER(MetagameUI);
 
@@ -108,7 +108,7 @@ void MetagameUI::InitializeOnFirstShow() {
   user.OnInventoryLoaded.RegisterListener(Listen<&MetagameUI::UpdatePromotionButtons>(this));
   user.OnProgressLoaded.RegisterListener(Listen<&MetagameUI::OnProgressLoaded>(this));
   Backend::DooberingService::Instance().OnPetFed.RegisterListener(Listen<&MetagameUI::OnPetFed>(this));
-  if (!Steps::IsComplete(FTUEStep::FinishedLevel2Step4))
+  if (!TutorialSteps::IsComplete(FTUEStep::FinishedLevel2Step4))
     OnPopupOpenedOnTop.RegisterListener(Listen<&MetagameUI::MaskGemsForTutorial>(this));
 }
 
@@ -163,7 +163,7 @@ void MetagameUI::OnIslandLoad(IslandData& island) {
 }
 
 void MetagameUI::MaskGemsForTutorial(Vexo::UIContainer*, Vexo::UIContainer* popup) {
-  if (!Steps::IsInProgress(FTUEStep::FinishedLevel2Step4)) return;
+  if (!TutorialSteps::IsInProgress(FTUEStep::FinishedLevel2Step4)) return;
   popup->AddUIMaskToOverlay(gemsUiMask.Get());
   OnPopupOpenedOnTop.DeregisterListener(Listen<&MetagameUI::MaskGemsForTutorial>(this));
 }

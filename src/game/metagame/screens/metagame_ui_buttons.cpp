@@ -51,7 +51,7 @@ void MetagameUI::ShowShop() { gameService->UI()->GetUIContainer<DiamondShopUI>()
 
 void MetagameUI::ShowAskForLives(bool openedFromNotifictions) {
   gameService->UI()->GetUIContainer<AskForLivesUI>().Show(
-      *gameService, {}, openedFromNotifictions ? "notification_icon" : "heart_icon_screen",
+      *gameService, /*onDone=*/{}, openedFromNotifictions ? "notification_icon" : "heart_icon_screen",
       /*autoAskForLives=*/false);
 }
 
@@ -112,10 +112,10 @@ void MetagameUI::FeedPets() {
 
 /// Completes the tutorial's steps that ask the player to feed the pets, if the tutorial has reached them.
 void MetagameUI::EndFeedingTutorial() {
-  using Steps = FTUE::DurationExtensions;
-  if (!Steps::IsInProgress(FTUE::FTUEStep::PetFeedingWait)) return;
-  Steps::SetAsCompleted(FTUE::FTUEStep::PetFeedingWait);
-  Steps::SetAsCompleted(FTUE::FTUEStep::PetFeedingTap);
+  using TutorialSteps = FTUE::DurationExtensions;
+  if (!TutorialSteps::IsInProgress(FTUE::FTUEStep::PetFeedingWait)) return;
+  TutorialSteps::SetAsCompleted(FTUE::FTUEStep::PetFeedingWait);
+  TutorialSteps::SetAsCompleted(FTUE::FTUEStep::PetFeedingTap);
 }
 
 /// Travels to the nearest earlier island with pets.

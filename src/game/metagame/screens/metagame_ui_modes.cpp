@@ -27,9 +27,9 @@ std::string IslandImagePath() { return Engine::Files::DataFolder() + "/" + Metag
 }  // namespace
 
 void MetagameUI::UpdateVisibleGroups() {
-  const bool standard = !isCinematicModeActive && !isColorPickerModeActive;
-  for (const auto& group : standardUIGroups) group->SetActive(standard);
-  livesNotifiation->SetActive(standard && isLiveNotificationAvailable);
+  const bool isStandardMode = !isCinematicModeActive && !isColorPickerModeActive;
+  for (const auto& group : standardUIGroups) group->SetActive(isStandardMode);
+  livesNotifiation->SetActive(isStandardMode && isLiveNotificationAvailable);
   shareButtonGroup->SetActive(isCinematicModeActive);
 }
 
@@ -84,11 +84,11 @@ void MetagameUI::OnPictureTaken(const Engine::Asset<Engine::Sprite>& picture) {
 void MetagameUI::ShowScreenShotConfirm() {
   auto& dialog = gameService->UI()->GetUIContainer<ScreenShotConfirmUI>();
   dialog.OnClosed.RegisterListener(Engine::Listen<&MetagameUI::OnShareDialogClosed>(this));
-  const auto share = [self = Engine::Ref<MetagameUI>(this)](ConfirmUI& asking) {
-    asking.Close();
+  const auto share = [self = Engine::Ref<MetagameUI>(this)](ConfirmUI& confirmDialog) {
+    confirmDialog.Close();
     if (self) self->SharePicture();
   };
-  dialog.Show(sharedImage, share, [](ConfirmUI& asking) { asking.Close(); });
+  dialog.Show(sharedImage, share, [](ConfirmUI& confirmDialog) { confirmDialog.Close(); });
 }
 
 void MetagameUI::SharePicture() {
@@ -104,8 +104,9 @@ void MetagameUI::SharePicture() {
 void MetagameUI::OnPictureFailed() {
   namespace Terms = Loc::ScriptLocalization;
   UpdateVisibleGroups();
-  gameService->UI()->GetUIContainer<ConfirmUI>().Show(
-      Terms::Misc::Sorry(), Terms::Error::NotEnoughFreeDiskSpace(), {}, {}, /*confirmOnly=*/true);
+  gameService->UI()->GetUIContainer<ConfirmUI>().Show(Terms::Misc::Sorry(),
+                                                      Terms::Error::NotEnoughFreeDiskSpace(), /*confirm=*/{},
+                                                      /*cancel=*/{}, /*confirmOnly=*/true);
 }
 
 }  // namespace QIV::Metagame::UI

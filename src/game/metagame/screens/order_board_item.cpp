@@ -37,6 +37,8 @@ void SpawnpointIndicatorView::TryOpenInfoPopup() {
 
 namespace QIV {
 
+using TutorialSteps = FTUE::DurationExtensions;
+
 ENGINE_REGISTER(OrderBoardItem, OrderBoardItemPool);
 
 namespace {
@@ -47,8 +49,9 @@ constexpr std::string_view firstUpgrade = "major1", secondUpgrade = "major2";
 Engine::Asset<Engine::Sprite> PictureOfUpgrade(const OrderBoardItem::Upgrade& upgrade, bool isMajor) {
   if (upgrade.Sprite) return upgrade.Sprite;
   const Metagame::IslandService* island = ServiceLocator::GetMetagameService()->IslandService();
-  const Metagame::IslandUpgrade* built = island ? island->FindUpgrade(upgrade.Id, isMajor) : nullptr;
-  auto* icon = built ? built->Object().FindInSubtree<UI::ModelIcon>(/*inactiveToo=*/true) : nullptr;
+  const Metagame::IslandUpgrade* islandUpgrade = island ? island->FindUpgrade(upgrade.Id, isMajor) : nullptr;
+  auto* icon =
+      islandUpgrade ? islandUpgrade->Object().FindInSubtree<UI::ModelIcon>(/*inactiveToo=*/true) : nullptr;
   return icon ? icon->Sprite() : Engine::Asset<Engine::Sprite>();
 }
 
@@ -56,7 +59,6 @@ Engine::Asset<Engine::Sprite> PictureOfUpgrade(const OrderBoardItem::Upgrade& up
 /// upgrade, and a later one about the second.
 bool IsWantedByTutorial(std::string_view upgradeId) {
   using FTUE::FTUEStep;
-  using TutorialSteps = FTUE::DurationExtensions;
   constexpr FTUEStep buyFirstUpgrade = FTUEStep::FinishedLevel2IslandUpgradeOrderBoard;
   constexpr FTUEStep openBoardForSecondUpgrade = FTUEStep::CustomizationXPButton;
   constexpr FTUEStep buySecondUpgrade = FTUEStep::CustomizationFinishedIslandUpgradeOrderBoard;
@@ -107,11 +109,11 @@ void OrderBoardItem::Initialize(const NextIsland& unlock, std::function<void()> 
   preview->SetSprite(unlock.Sprite);
   preview->SetEnabled(preview->HasSprite());
   price->Set(QIV::UI::Grouped(Cost()));
-  const bool available = IslandUpgradeService::Instance().IsIslandFullyUpgraded();
-  background->SetSprite(available ? islandUnlockBackground : upgradeNotAvailableBackground);
+  const bool isAvailable = IslandUpgradeService::Instance().IsIslandFullyUpgraded();
+  background->SetSprite(isAvailable ? islandUnlockBackground : upgradeNotAvailableBackground);
   itemText->Set(Loc::ScriptLocalization::OrderBoard::DescriptionIslandUnlock());
   itemText->Object().SetActive(true);
-  EnOrDisablePurchaseButton(available);
+  EnOrDisablePurchaseButton(isAvailable);
   spawnPointIndicator->ShowIcons(0);  // only upgrades show how many places for pets they add
 }
 
@@ -152,7 +154,7 @@ void OrderBoardItem::KeepBrightBelowPopups(Vexo::UIContainer& orderBoard) {
 }
 
 void OrderBoardItem::PopupOpenedOnTop(Vexo::UIContainer*, Vexo::UIContainer* popup) {
-  if (!FTUE::DurationExtensions::IsComplete(FTUE::FTUEStep::WaitingForMetaGameAfterLevel5))
+  if (!TutorialSteps::IsComplete(FTUE::FTUEStep::WaitingForMetaGameAfterLevel5))
     popup->AddUIMaskToOverlay(mask.Get());
 }
 

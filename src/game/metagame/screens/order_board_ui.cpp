@@ -100,14 +100,14 @@ void OrderBoardUI::FitPanel() {
 /// about colours. Completes the next of these two steps.
 void OrderBoardUI::ContinueTutorial() {
   using FTUE::FTUEStep;
-  using Steps = FTUE::DurationExtensions;
+  using TutorialSteps = FTUE::DurationExtensions;
   constexpr FTUEStep firstWait = FTUEStep::FinishedLevel2IslandUpgradeOrderBoardWait;
   constexpr FTUEStep waitOfColourLesson = FTUEStep::CustomizationWaitForOrderboard;
-  const bool hasColourLessonBegun = Steps::IsComplete(FTUEStep::CustomizationXPButton);
-  if (!Steps::IsComplete(firstWait))
-    Steps::SetAsCompleted(firstWait);
-  else if (hasColourLessonBegun && !Steps::IsComplete(waitOfColourLesson))
-    Steps::SetAsCompleted(waitOfColourLesson);
+  const bool hasColourLessonBegun = TutorialSteps::IsComplete(FTUEStep::CustomizationXPButton);
+  if (!TutorialSteps::IsComplete(firstWait))
+    TutorialSteps::SetAsCompleted(firstWait);
+  else if (hasColourLessonBegun && !TutorialSteps::IsComplete(waitOfColourLesson))
+    TutorialSteps::SetAsCompleted(waitOfColourLesson);
 }
 
 void OrderBoardUI::BuyNextIsland() {

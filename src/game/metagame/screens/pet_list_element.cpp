@@ -14,7 +14,7 @@ namespace QIV::UI {
 void PetListElementPool::Describe(Engine::Description<PetListElementPool>& d) { d.Base<ScenePool>(); }
 
 using FTUE::FTUEStep;
-using Steps = FTUE::DurationExtensions;
+using TutorialSteps = FTUE::DurationExtensions;
 
 namespace {
 constexpr Backend::Data::PetData::PetId firstPet{20}, secondPet{51};  // sold by the tutorials
@@ -88,8 +88,8 @@ void PetListElement::ShowAvailability(bool pageIsUnlocked) {
 }
 
 bool PetListElement::IsTutorialsPet() const {
-  if (!Steps::IsComplete(FTUEStep::IntroductionToThePetShop3)) return offer.id == firstPet;
-  return offer.id == secondPet && !Steps::IsComplete(FTUEStep::FTUEBuySecondPet);
+  if (!TutorialSteps::IsComplete(FTUEStep::IntroductionToThePetShop3)) return offer.id == firstPet;
+  return offer.id == secondPet && !TutorialSteps::IsComplete(FTUEStep::FTUEBuySecondPet);
 }
 
 /// Gives the tile the look of the pet's rarity, or the locked look.
@@ -130,7 +130,7 @@ void PetListElement::ShowPrice(bool isForSale) {
 /// Highlights a pet that was unlocked by the last level that the player has won.
 void PetListElement::HighlightIfNew() {
   const bool wasJustUnlocked = offer.missingLevels == 0;  // negative as soon as the player wins another level
-  const bool isTutorialOver = Steps::IsComplete(FTUEStep::FTUEEndFTUE);
+  const bool isTutorialOver = TutorialSteps::IsComplete(FTUEStep::FTUEEndFTUE);
   highlighter->SetActive(wasJustUnlocked && !offer.owned && isTutorialOver);
 }
 
@@ -175,8 +175,8 @@ void PetListElement::BuyPetOrShowInfo() {
 }
 
 void PetListElement::RewindTutorial() {
-  if (!Steps::IsInProgress(FTUEStep::IntroductionToThePetShop4) &&
-      !Steps::IsInProgress(FTUEStep::PetShopIntro2Step4))
+  if (!TutorialSteps::IsInProgress(FTUEStep::IntroductionToThePetShop4) &&
+      !TutorialSteps::IsInProgress(FTUEStep::PetShopIntro2Step4))
     return;
   ServiceLocator::GetFTUEService()->RewindOneStep();
   purchaseButtonArrowHolder->SetActive(true);

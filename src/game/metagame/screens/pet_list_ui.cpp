@@ -17,7 +17,8 @@
 
 namespace QIV::Metagame::UI {
 
-using Backend::UserService, FTUE::DurationExtensions, FTUE::FTUEStep;
+using Backend::UserService, FTUE::FTUEStep;
+using TutorialSteps = FTUE::DurationExtensions;
 using QIV::UI::PetListElement, QIV::UI::PetListSection, QIV::UI::PetOffer;
 ENGINE_REGISTER(PetListUI, PetListSwipeArea);
 
@@ -104,8 +105,8 @@ void PetListUI::Show(IGameService& game, int sectionToJumpTo) {
 void PetListUI::CompleteTutorialStep() {
   constexpr FTUEStep firstWait = FTUEStep::IntroductionToThePetShop2WaitForFirstPet;
   constexpr FTUEStep secondWait = FTUEStep::PetShopIntro2Step2WaitForPets;
-  const bool waitsForFirst = !DurationExtensions::IsComplete(firstWait);
-  DurationExtensions::SetAsCompleted(waitsForFirst ? firstWait : secondWait);
+  const bool waitsForFirst = !TutorialSteps::IsComplete(firstWait);
+  TutorialSteps::SetAsCompleted(waitsForFirst ? firstWait : secondWait);
 }
 
 void PetListUI::ShowRefreshHeader() {
@@ -127,8 +128,8 @@ void PetListUI::ReadPageInfos() {
   if (!dropTables) return;
   int petsBefore = 0;
   for (const auto& drops : *dropTables) {
-    const auto sameLevel = [&](const PageInfo& page) { return page.drops.UnlockedAt == drops.UnlockedAt; };
-    if (std::ranges::none_of(pageInfos, sameLevel))
+    const auto hasSameLevel = [&](const PageInfo& page) { return page.drops.UnlockedAt == drops.UnlockedAt; };
+    if (std::ranges::none_of(pageInfos, hasSameLevel))
       pageInfos.push_back({.drops = drops,
                            .petsBefore = petsBefore,
                            .unlocked = std::ranges::any_of(drops.Pets, IsOwnedOrForSale)});
@@ -214,7 +215,7 @@ void PetListUI::PlacePages() {
 // ---- turning
 
 bool PetListUI::MaySwipe() const {
-  return !newPageSelected && !pageInfos.empty() && DurationExtensions::IsComplete(FTUEStep::FTUEEndFTUE);
+  return !newPageSelected && !pageInfos.empty() && TutorialSteps::IsComplete(FTUEStep::FTUEEndFTUE);
 }
 
 void PetListUI::SwipeProcess(float distance) {

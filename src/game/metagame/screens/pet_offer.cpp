@@ -39,7 +39,7 @@ void ShowLevelLockDialog(int missingLevels, PetListRef petList) {
     });
   };
   PetShopDialog().Show(PetList::PlayLevels(), FormatTerm(PetList::BeatMoreLevels(), missingLevels),
-                       PetList::PlayLevels(), play, {}, /*confirmOnly=*/false);
+                       PetList::PlayLevels(), play, /*cancel=*/{}, /*confirmOnly=*/false);
 }
 
 /// Presents the new pet to the player, and reports the purchase to analytics.
@@ -60,7 +60,7 @@ void PetPurchaseFailed(const std::string& error) {
   namespace Texts = Loc::ScriptLocalization;
   const bool wrongPrice = error.starts_with("WrongPrice");
   if (wrongPrice) ServiceLocator::GetBackendService()->UpdateCatalog();
-  ServiceLocator::GetMetagameService()->WhenAtRest([wrongPrice] {
+  ServiceLocator::GetMetagameService()->ShowWhenAtRest([wrongPrice] {
     PetShopDialog().Show(wrongPrice ? Texts::Misc::Sorry() : Texts::Error::Text(),
                          Texts::Error::InternalServerError());
   });
@@ -119,7 +119,8 @@ void PetOffer::Choose(Vexo::UIContainer& list, int section, std::function<void()
     ServiceLocator::GetUIService()->GetUIContainer<PetStatsUI>().Show(pet, /*justUnlocked=*/false, section);
   } else if (IsMythic()) {
     PetShopDialog().Show(PetList::ExclusivePetLockedHeader(), PetList::ExclusivePetLockedPopup(),
-                         PetList::ExclusivePetLockedButton(), {}, {}, /*confirmOnly=*/true);
+                         PetList::ExclusivePetLockedButton(), /*confirm=*/{}, /*cancel=*/{},
+                         /*confirmOnly=*/true);
   } else if (missingLevels > 0) {
     ShowLevelLockDialog(missingLevels, petList);
   } else if (MayBuyAnotherPet()) {

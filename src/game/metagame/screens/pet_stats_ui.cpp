@@ -25,6 +25,8 @@
 
 namespace QIV::Metagame::UI {
 
+using TutorialSteps = FTUE::DurationExtensions;
+
 ENGINE_REGISTER(PetStatsUI);
 
 namespace {
@@ -32,9 +34,9 @@ std::string PetImagePath() { return Engine::Files::DataFolder() + "/PetScreensho
 }  // namespace
 
 int SecondsUntilPetsWake() {
-  const std::int64_t left =
+  const std::int64_t secondsLeft =
       Backend::UserService::Instance().exhaustedPets.nextRefresh - Vexo::DateUtilities::GetCurrentTimestamp();
-  return static_cast<int>(std::max<std::int64_t>(left, 0));
+  return static_cast<int>(std::max<std::int64_t>(secondsLeft, 0));
 }
 
 void PetStatsUI::Describe(Engine::Description<PetStatsUI>& d) {
@@ -60,7 +62,7 @@ void PetStatsUI::Present(PetId newPet) {
                                                                       PetListUI::firstSection);
   };
   // Passes newPet, too, so that the island doesn't place the pet before this screen opens.
-  ServiceLocator::GetMetagameService()->WhenAtRest(show, newPet);
+  ServiceLocator::GetMetagameService()->ShowWhenAtRest(show, newPet);
 }
 
 void PetStatsUI::Show(PetId id, bool justUnlocked, int section) {
@@ -84,7 +86,7 @@ void PetStatsUI::Show(PetId id, bool justUnlocked, int section) {
   Show();
   // The main tutorial doesn't present the pet. But the screen must open and close, as Closed() lets the pet
   // arrive on the island.
-  const bool isInMainTutorial = !FTUE::DurationExtensions::IsComplete(FTUE::FTUEStep::FTUEEndFTUE);
+  const bool isInMainTutorial = !TutorialSteps::IsComplete(FTUE::FTUEStep::FTUEEndFTUE);
   if (isInMainTutorial) StartRoutine(CloseInNextFrame());
 }
 

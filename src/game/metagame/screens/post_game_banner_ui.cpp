@@ -17,7 +17,7 @@ namespace QIV::Metagame::UI {
 
 using Backend::UserService;
 using FTUE::FTUEStep;
-using Steps = FTUE::DurationExtensions;
+using TutorialSteps = FTUE::DurationExtensions;
 
 ENGINE_REGISTER(PostGameBannerUI);
 
@@ -27,7 +27,9 @@ constexpr float secondsBeforeFlight = 0.5f, secondsBeforeRewardIsCleared = 2;
 /// In this step, the tutorial's speaker congratulates the player on the first won level.
 constexpr FTUEStep congratulationStep = FTUEStep::FinishedLevel1Step3ShowingFirstPostgameBanner;
 
-bool StepHasStarted(FTUEStep step) { return Steps::IsInProgress(step) || Steps::IsComplete(step); }
+bool StepHasStarted(FTUEStep step) {
+  return TutorialSteps::IsInProgress(step) || TutorialSteps::IsComplete(step);
+}
 
 /// False only after the very first won level, until the tutorial lets the first banner appear.
 bool MayShowBannerNow() { return StepHasStarted(FTUEStep::WaitingForPostGameBannerToDisappear); }
@@ -35,7 +37,7 @@ bool MayShowBannerNow() { return StepHasStarted(FTUEStep::WaitingForPostGameBann
 /// Whether a banner that closes now has shown a reward. The first reward is only shown after the speaker's
 /// congratulation. Until then, the only banner is the empty one of FireEventsForTutorial.
 bool HasShownReward() {
-  return UserService::Instance().CurrentLevel >= 1 && Steps::IsComplete(congratulationStep);
+  return UserService::Instance().CurrentLevel >= 1 && TutorialSteps::IsComplete(congratulationStep);
 }
 
 int CoinsToShow(const Gameplay::PostGameReward& won) {
@@ -87,7 +89,7 @@ void PostGameBannerUI::ShowAfterCongratulation() {
 }
 
 Engine::Routine PostGameBannerUI::AwaitCongratulation() {
-  co_await Engine::Until([] { return Steps::IsComplete(congratulationStep); });
+  co_await Engine::Until([] { return TutorialSteps::IsComplete(congratulationStep); });
   // Waits until all popups are closed. The banner would cover them, and a covered popup can't close.
   // If the player leaves the island meanwhile, the wait ends, and the banner doesn't appear.
   const auto mayStopWaiting = [this] {
@@ -190,7 +192,7 @@ void PostGameBannerUI::Closed() {
   UIContainer::Closed();
   gameService->Input()->OnTapInputReleased().DeregisterListener(
       Engine::Listen<&PostGameBannerUI::TapInputReleased>(this));
-  Steps::SetAsCompletedIfInProgress(FTUEStep::WaitingForPostGameBannerToDisappear);
+  TutorialSteps::SetAsCompletedIfInProgress(FTUEStep::WaitingForPostGameBannerToDisappear);
   if (gameService->LevelFinishedEventNeedsFiring()) FireLevelFinishedEvent();
   RateUsService::Instance().ShowRateUsPopup();
   gameService->Metagame()->OnMetagameReadyForInteraction().CallListeners();  // open a popup if one is due
@@ -202,7 +204,7 @@ void PostGameBannerUI::FireLevelFinishedEvent() {
   FTUE::FireLevelEvent(FTUE::LevelEvent::LevelWonBackInMetagame, UserService::Instance().LastFinishedLevel);
   // While the speaker congratulates the player, only the empty banner of FireEventsForTutorial can have
   // closed. The one with the reward still follows.
-  if (Steps::IsInProgress(congratulationStep)) ShowAfterCongratulation();
+  if (TutorialSteps::IsInProgress(congratulationStep)) ShowAfterCongratulation();
 }
 
 void PostGameBannerUI::Disabled() {

@@ -232,13 +232,14 @@ void PromotionUI::ShowItem(const Reward& reward, std::size_t slot) {
   const std::string amount = QIV::UI::Grouped(count);
   for (const auto& place : items[slot].places) {
     place->Object().SetActive(true);
-    place->Initialize(sprite, {}, amount);
+    place->Initialize(sprite, /*amountSprite=*/{}, amount);
   }
-  const auto inChest = ServiceLocator::GetGameService()->TextureConfig()->GetItemTexture(reward.itemType);
+  const auto spriteInChest =
+      ServiceLocator::GetGameService()->TextureConfig()->GetItemTexture(reward.itemType);
   for (const auto* chest : {&chestRewards, &petChestRewards}) {
     if (slot >= chest->size()) continue;
     (*chest)[slot]->Object().SetActive(true);
-    (*chest)[slot]->SetSprite(inChest);
+    (*chest)[slot]->SetSprite(spriteInChest);
   }
 }
 

@@ -25,7 +25,7 @@ namespace {
 bool HasLivesFromFriends() { return MessageService::Instance().HasMessageOfType(MessageType::SendLives); }
 
 /// Shows the offline notice if there is no network. Facebook doesn't need the login to the backend.
-bool CheckNetwork() {
+bool RequireNetwork() {
   if (ServiceLocator::GetBackendService()->IsOnline()) return true;
   ServiceLocator::GetUIService()->GetUIContainer<OfflineNoticeUI>().ShowOfflineNotice();
   return false;
@@ -95,9 +95,10 @@ void AskForLivesUI::ShowSenders() {
     const Payload* sender = i < messages.size() ? messages[i]->Payload<Payload>() : nullptr;
     fbImages[i]->Object().SetActive(sender);
     if (!sender) continue;
-    const auto face = FacebookService::Instance().GetProfilePicture(sender->facebookId);
-    fbImages[i]->SetSprite(
-        face ? face : SpriteConfiguration::Instance()->GetRandomProfilePicture(sender->playfabId));
+    const auto profilePicture = FacebookService::Instance().GetProfilePicture(sender->facebookId);
+    fbImages[i]->SetSprite(profilePicture
+                               ? profilePicture
+                               : SpriteConfiguration::Instance()->GetRandomProfilePicture(sender->playfabId));
   }
 }
 
@@ -129,7 +130,7 @@ void AskForLivesUI::ShowLivesAmount(int lives) { livesAmount->Set(std::to_string
 /// Lets the player choose friends on Facebook, who are then asked for lives.
 void AskForLivesUI::AskFriends() {
   // Since the dialog opened, the lives may have become full, or friends may have sent some.
-  if (!CheckNetwork() || LivesService::Instance().IsAtMaxLives() || HasLivesFromFriends()) return;
+  if (!RequireNetwork() || LivesService::Instance().IsAtMaxLives() || HasLivesFromFriends()) return;
   DataCortexTrackingService::Instance().SendAskForLivesEvent(openedFromTaxonomy, "share_button");
   const std::string& text = Loc::ScriptLocalization::AskForLives::AskButton();
   const auto onFriendsAsked = [self = Engine::Ref<AskForLivesUI>(this)](const Platform::SocialResult&) {
@@ -152,7 +153,7 @@ void AskForLivesUI::AskFriends() {
 
 void AskForLivesUI::ConnectToFacebook() {
   constexpr float secondsToConnect = 60;
-  if (!CheckNetwork() || FacebookService::Instance().IsLoggedIn()) return;
+  if (!RequireNetwork() || FacebookService::Instance().IsLoggedIn()) return;
   if (InitializedOrOpen()) Close();
   UserService::Instance().LoginToFacebook(/*onDone=*/{}, /*afterLinking=*/{},
                                           Vexo::LoadingScreen::HoldSpinner(secondsToConnect));

@@ -105,7 +105,7 @@ void ConvertCoinsUI::UpdateCost() {
 
 void ConvertCoinsUI::ShowCloseButtons(bool visible) {
   std::vector<Engine::Button*> buttons;
-  Object().FindAllInSubtree(buttons, true);
+  Object().FindAllInSubtree(buttons, /*inactiveToo=*/true);
   for (Engine::Button* button : buttons)
     if (button->Object().Name() == CLOSE_BUTTON_NAME) button->Object().SetActive(visible);
   mayDecline = visible;

@@ -27,7 +27,7 @@ void DiamondShopItem::Describe(Engine::Description<DiamondShopItem>& d) {
 
 void DiamondShopItem::Show(DiamondShopItemVO record) {
   shopItemVO = std::move(record);
-  sinceCountdownStep = 0;
+  secondsSinceCountdownStep = 0;
   Object().SetActive(true);
   UpdateContents();
   UpdateCollectibles();
@@ -116,9 +116,9 @@ void DiamondShopItem::TapCard() {
 /// Counts down the seconds until the free gems are available again.
 void DiamondShopItem::Update() {
   if (shopItemVO.countdown.count() <= 0) return;
-  sinceCountdownStep += Vexo::Time::UI::DeltaTime();
-  if (sinceCountdownStep < 1) return;
-  sinceCountdownStep -= 1;
+  secondsSinceCountdownStep += Vexo::Time::UI::DeltaTime();
+  if (secondsSinceCountdownStep < 1) return;
+  secondsSinceCountdownStep -= 1;
   --shopItemVO.countdown;
   UpdatePrice();
 }

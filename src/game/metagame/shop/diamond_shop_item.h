@@ -50,7 +50,7 @@ class DiamondShopItem : public Vexo::SceneBehaviour {
   Engine::Ref<Vexo::FTUE::UIArrowHolder> uiArrowFreeDiamonds, uiArrowCollectibles;
 
   DiamondShopItemVO shopItemVO;
-  float sinceCountdownStep = 0;  // seconds
+  float secondsSinceCountdownStep = 0;
 };
 
 }  // namespace QIV::Metagame::UI

@@ -78,9 +78,9 @@ std::vector<DiamondShopItemVO> GetDiamondShopOffers() {
 int DiscountPercent(double newPrice, double oldPrice) {
   // Uses whole thousandths, because a `double` can't hold a price such as 0.99 exactly. The small error could
   // change how the discount is rounded.
-  const double now = std::round(newPrice * 1000), before = std::round(oldPrice * 1000);
-  if (now <= 0 || before <= 0) return 0;
-  const double percent = std::nearbyint((before - now) * 100 / before);
+  const double newThousandths = std::round(newPrice * 1000), oldThousandths = std::round(oldPrice * 1000);
+  if (newThousandths <= 0 || oldThousandths <= 0) return 0;
+  const double percent = std::nearbyint((oldThousandths - newThousandths) * 100 / oldThousandths);
   return 5 * static_cast<int>(std::nearbyint(percent / 5));
 }
 

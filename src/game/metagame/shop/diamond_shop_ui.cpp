@@ -24,7 +24,7 @@ namespace QIV::Metagame::UI {
 
 using Backend::InAppPurchaseService, Backend::UserService, Engine::Listen;
 using FTUE::ArrowID, FTUE::FTUEStep;
-using Steps = FTUE::DurationExtensions;
+using TutorialSteps = FTUE::DurationExtensions;
 ENGINE_REGISTER(DiamondShopUI);
 
 namespace {
@@ -40,7 +40,7 @@ void ShowPurchaseStatus(ItemType item, bool success, std::function<void()> onClo
 /// Whether the shop is still open. If it isn't, a late answer must not open a popup.
 bool IsStillOpen(const Engine::Ref<DiamondShopUI>& shop) { return shop && shop->InitializedOrOpen(); }
 
-void EndDailyGemsTutorial() { Steps::TryTrigger(FTUEStep::FTUEFreeDailyDiamonds5); }
+void EndDailyGemsTutorial() { TutorialSteps::TryTrigger(FTUEStep::FTUEFreeDailyDiamonds5); }
 
 void ShowDailyGems(const std::vector<Reward>& gems) {
   ServiceLocator::GetUIService()->GetUIContainer<RewardUIContainer>().Show(gems, EndDailyGemsTutorial);
@@ -129,10 +129,10 @@ void DiamondShopUI::TriggerTutorials() {
   // Starts the first of these steps that isn't complete.
   for (const FTUEStep step :
        {FTUEStep::FTUEFreeDailyDiamonds3, FTUEStep::FTUEFreeDailyDiamonds4, FTUEStep::FTUEFreeDailyDiamonds5})
-    if (Steps::TryTrigger(step)) break;
+    if (TutorialSteps::TryTrigger(step)) break;
   if (CollectionEventService::Instance().IsAllowedToPlay() &&
-      Steps::IsComplete(FTUEStep::ContextualCollectionEventShopReward2))
-    Steps::TryTrigger(FTUEStep::ContextualCollectionEventShopReward3);
+      TutorialSteps::IsComplete(FTUEStep::ContextualCollectionEventShopReward2))
+    TutorialSteps::TryTrigger(FTUEStep::ContextualCollectionEventShopReward3);
 }
 
 void DiamondShopUI::OnItemClicked(DiamondShopItem& item) {
@@ -188,7 +188,7 @@ void DiamondShopUI::BuyWithGems(const DiamondShopItemVO& offer) {
   const auto purchased = [self, coins = offer.coinAmount] {
     if (!IsStillOpen(self)) return;
     CloseWithPopupsAbove(self.Get());
-    ShowPurchaseStatus(ItemType::Coins, /*success=*/true, {}, coins);
+    ShowPurchaseStatus(ItemType::Coins, /*success=*/true, /*onClosed=*/{}, coins);
   };
   const auto failed = [self] {
     if (IsStillOpen(self)) ShowPurchaseStatus(ItemType::Coins, /*success=*/false);

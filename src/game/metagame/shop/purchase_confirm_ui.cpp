@@ -92,9 +92,9 @@ void PurchaseConfirmUI::ShowDesperateBuyPurchase(std::string_view headline, std:
             /*offersMoreBubbles=*/true);
 }
 
-void PurchaseConfirmUI::ShowOffer(Offer shown, bool offersMoreBubbles) {
+void PurchaseConfirmUI::ShowOffer(Offer newOffer, bool offersMoreBubbles) {
   FinishClosingNow();
-  offer = std::move(shown);
+  offer = std::move(newOffer);
   SetUpControls(offersMoreBubbles);
   BaseShow();
 }
@@ -158,10 +158,10 @@ void PurchaseConfirmUI::Opened() {
 /// the offer's description.
 void PurchaseConfirmUI::Update() {
   if (!timerContainer->ActiveSelf()) return;
-  if (const int left = SecondsLeft(); left < oldDisplayedTimerNumber) {
+  if (const int secondsLeft = SecondsLeft(); secondsLeft < oldDisplayedTimerNumber) {
     Audio::PlaySound(AudioActionNames::PlayDesperateBuyCounterSound);
-    timer->Set(std::to_string(left));
-    oldDisplayedTimerNumber = left;
+    timer->Set(std::to_string(secondsLeft));
+    oldDisplayedTimerNumber = secondsLeft;
   }
   // Only the offer of more bubbles in a level (a "desperate buy") has an objective to show.
   if (!desperateBuy || !timerDuration.Ended()) return;

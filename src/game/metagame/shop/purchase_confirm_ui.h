@@ -69,7 +69,7 @@ class PurchaseConfirmUI : public UI::UIContainer {
     int levelId = noLevel;
     std::string objective{};  // replaces the description when the countdown ends
   };
-  void ShowOffer(Offer shown, bool offersMoreBubbles);
+  void ShowOffer(Offer newOffer, bool offersMoreBubbles);
   void BaseShow();
   void SetUpControls(bool offersMoreBubbles);
   void ShowGems(int gems);

@@ -36,10 +36,10 @@ std::uint32_t CoinsOwedForPets() {
   return owed;
 }
 
-/// Calls `buy` when the player can pay the price in the dialog. Before that, the player may have to get more
-/// coins or gems in another screen.
-void BuyWhenPayable(PurchaseConfirmUI& dialog, const PurchaseConfirmUI::Callback& buy,
-                    const PurchaseFlow::Action& onOffline) {
+/// Calls `buy` if the player can pay the price in the dialog. Otherwise, first opens a screen where the
+/// player can get more coins or gems.
+void BuyOrOfferCurrency(PurchaseConfirmUI& dialog, const PurchaseConfirmUI::Callback& buy,
+                        const PurchaseFlow::Action& onOffline) {
   const Engine::Ref<PurchaseConfirmUI> dialogRef = &dialog;  // becomes null if the dialog is destroyed
   const auto onPayable = [dialogRef, timesShown = dialog.TimesShown(), buy] {
     const bool isOpen = dialogRef && dialogRef->InitializedOrOpen();
@@ -91,7 +91,7 @@ void PurchaseFlow::CheckItemPurchase(const ItemVO& item, Action onDone, Action o
 
 PurchaseConfirmUI::Callback PurchaseFlow::WhenPayable(PurchaseConfirmUI::Callback buy, Action onOffline) {
   return [buy = std::move(buy), onOffline = std::move(onOffline)](PurchaseConfirmUI& dialog) {
-    BuyWhenPayable(dialog, buy, onOffline);
+    BuyOrOfferCurrency(dialog, buy, onOffline);
   };
 }
 

@@ -26,17 +26,17 @@ void PurchaseStatusUI::Show(ItemType item, bool success, std::function<void()> o
   namespace Offers = Loc::ScriptLocalization::SpecialOffers;
   FinishClosingNow();
   CallWhenClosed(std::move(onClosed));
-  const bool lives = success && item == ItemType::Lives;
+  const bool hasBoughtLives = success && item == ItemType::Lives;
   pet->SetActive(!success);
-  heart->SetActive(lives);
+  heart->SetActive(hasBoughtLives);
   chest->Object().SetActive(success && (item == ItemType::Coins || item == ItemType::Diamonds));
   chest->SetSprite(item == ItemType::Coins ? coinChest : mixedChest);
   coins->SetActive(boughtCoins > 0);
   coinAmount->Set(Grouped(boughtCoins));
   effects->SetActive(success);
-  captionText->Set(lives     ? Offers::SpecialOfferHeader()
-                   : success ? Loc::ScriptLocalization::PetStore::PurchaseSuccessHeader()
-                             : Offers::PurchaseFailedHeader());
+  captionText->Set(hasBoughtLives ? Offers::SpecialOfferHeader()
+                   : success      ? Loc::ScriptLocalization::PetStore::PurchaseSuccessHeader()
+                                  : Offers::PurchaseFailedHeader());
   lowerText->Set(success ? Offers::PurchaseSuccessfullBody() : Offers::PurchaseFailedBody());
   Show();
   if (success) Audio::PlaySound(Audio::AudioActionNames::PlayRewardSound);

@@ -23,6 +23,8 @@ Gameplay::Launcher& LauncherOfTheLevel() {
 
 namespace QIV::FTUE {
 
+using TutorialSteps = DurationExtensions;
+
 ENGINE_REGISTER(AimLineTutorialFinger);
 
 Engine::Vec3 AimLineTutorialFinger::FakeInput::SingleInputWorldPosition() const {
@@ -58,7 +60,7 @@ void AimLineTutorialFinger::Update() {
 
 // Whether the player sees the step of the tutorial that explains how to aim.
 bool AimLineTutorialFinger::IsFingersTurn() {
-  if (!DurationExtensions::IsInProgress(fingerStep)) return false;
+  if (!TutorialSteps::IsInProgress(fingerStep)) return false;
   const Vexo::FTUE::UIFlowElementComponent* shown = ServiceLocator::GetFTUEService()->ShowingComponent();
   return shown && shown->Step() == fingerStep;
 }

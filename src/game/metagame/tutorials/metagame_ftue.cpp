@@ -17,6 +17,7 @@
 namespace QIV::Metagame {
 
 using FTUE::FTUEStep;
+using TutorialSteps = FTUE::DurationExtensions;
 
 ENGINE_REGISTER(MetagameFTUE, WaitForIslandFlowElementComponent);
 
@@ -266,7 +267,7 @@ void MetagameFTUE::Resume(const Lesson& lesson) {
 // Shows the toaster about the finished first upgrade again, unless the player has won more levels since then.
 void MetagameFTUE::ResumeFirstUpgrade() {
   if (Backend::UserService::Instance().CurrentLevel > lastLevelOfFirstUpgrade)
-    return FTUE::DurationExtensions::SetAsCompleted(lastStepOfUpgradeLesson);
+    return TutorialSteps::SetAsCompleted(lastStepOfUpgradeLesson);
   IIslandService& island = *ServiceLocator::GetGameService()->Island();
   island.ShowIslandUpgradeCompletedToaster("major1");
   island.IslandUpgradeCompletedForceInput();
@@ -275,18 +276,17 @@ void MetagameFTUE::ResumeFirstUpgrade() {
 // In this lesson, the player builds the second major upgrade, chooses its colour and reads a last text. This
 // is called when the upgrade is built, or can't be built now. Shows what comes next, or ends the lesson.
 void MetagameFTUE::ResumeColorCustomization() {
-  using Steps = FTUE::DurationExtensions;
   constexpr FTUEStep chooseColour = FTUEStep::Contextual_CustomizationFirstColorChangeApplyButton;
   constexpr FTUEStep readLastText = FTUEStep::Contextual_CustomizationFirstColorChangeComplete;
   IslandUpgrade* upgradeToColour = FindUpgradeToColour();
-  if (Steps::IsComplete(readLastText))
-    Steps::SetAsCompleted(lastStepOfColorLesson);
-  else if (Steps::IsComplete(chooseColour))
-    Steps::Trigger(readLastText);
+  if (TutorialSteps::IsComplete(readLastText))
+    TutorialSteps::SetAsCompleted(lastStepOfColorLesson);
+  else if (TutorialSteps::IsComplete(chooseColour))
+    TutorialSteps::Trigger(readLastText);
   else if (upgradeToColour)
     ReopenColourPicker(*upgradeToColour);
   else
-    Steps::SetAsCompleted(lastStepOfColorLesson);  // the player can't choose a colour, so nothing can follow
+    TutorialSteps::SetAsCompleted(lastStepOfColorLesson);  // no colour can be chosen, so nothing can follow
 }
 
 // During the main tutorial, the island's buttons ignore taps until the island has been at rest for a moment.
@@ -294,16 +294,16 @@ void MetagameFTUE::ResumeColorCustomization() {
 // waits to be shown, such as a new pet.
 void MetagameFTUE::HoldButtonsBetweenSteps() {
   MetagameService& metagame = *ServiceLocator::GetMetagameService();
-  const bool held = !FTUE::DurationExtensions::IsComplete(FTUEStep::FTUEEndFTUE) &&
-                    (secondsAtRest < secondsAtRestBeforeRepair || metagame.HasYetToShow());
-  metagame.UI()->Get<Engine::CanvasGroup>()->SetTakesHits(!held);
+  const bool areButtonsHeld = !TutorialSteps::IsComplete(FTUEStep::FTUEEndFTUE) &&
+                              (secondsAtRest < secondsAtRestBeforeRepair || metagame.HasYetToShow());
+  metagame.UI()->Get<Engine::CanvasGroup>()->SetTakesHits(!areButtonsHeld);
 }
 
 // Explains the pet shop, except during the main tutorial, which has its own arrows there.
 void MetagameFTUE::IntroducePetList() {
-  if (FTUE::DurationExtensions::IsComplete(FTUEStep::FTUEEndFTUE) &&
+  if (TutorialSteps::IsComplete(FTUEStep::FTUEEndFTUE) &&
       ftueService->ArrowHolder(FTUE::ArrowID::PetListUICloseButton))
-    FTUE::DurationExtensions::Trigger(FTUEStep::ContextualIntroToThePetList);
+    TutorialSteps::Trigger(FTUEStep::ContextualIntroToThePetList);
 }
 
 void WaitForIslandFlowElementComponent::Update() {

@@ -81,7 +81,7 @@ void SetAnimationFloatCachedIfNeeded(Engine::Behaviour& host, Animator& animator
   return {figure, std::move(clip), time, noWeight};
 }
 ::WaitForAnimation WaitForAnimationWeight(Engine::SceneObject* figure, std::string clip, float weight) {
-  return {figure, std::move(clip), 0, weight};
+  return {figure, std::move(clip), /*time=*/0, weight};
 }
 
 }  // namespace AnimatorExtensions

@@ -112,8 +112,10 @@ void SwarmLerperAnimation::DespawnFromSwarm(int index, bool fireReachedTargetEve
 
 // Places the object on its way. A burst blends two flights: one outward, and one to the target.
 void SwarmLerperAnimation::MoveElement(LerpingTransform& element, Vec3 targetPosition) const {
-  const float passed = element.duration.PercentagePassed();
-  const auto progressOn = [passed](const Curve& curve) { return std::clamp(curve.At(passed), 0.f, 1.f); };
+  const float passedFraction = element.duration.PercentagePassed();
+  const auto progressOn = [passedFraction](const Curve& curve) {
+    return std::clamp(curve.At(passedFraction), 0.f, 1.f);
+  };
   const Vec3 start = element.startPosition;
   Vec3 position;
   if (element.burst) {

@@ -15,9 +15,9 @@ namespace {
 
 constexpr Engine::Vec3 iconAngles{24, 18, 0};  // degrees by which the view turns from the model's front
 constexpr float iconDistance = 4;  // the camera's distance, divided by the diagonal of the model's box
-constexpr float iconBorder = 1.11f;
+constexpr float iconBorderFactor = 1.11f;
 constexpr int iconSamples = 4;
-constexpr float iconLine = 1.3f;  // as bold as the outlines of flat icons
+constexpr float iconLineWidth = 1.3f;  // as bold as the outlines of flat icons
 
 /// Cuts the picture to a square with round corners, and outlines what is left. This also gives an outline to
 /// water, steam and cut edges.
@@ -46,15 +46,15 @@ bool ShowsModel(const Engine::MeshRenderer* renderer) {
 /// vertices may be cut off.
 Engine::View ViewOf(const std::vector<Engine::MeshRenderer*>& models, const ModelIcon& icon) {
   const Engine::Transform& transform = icon.GetTransform();
-  const Engine::Mat4 toIcon = glm::inverse(transform.ToWorld());
+  const Engine::Mat4 worldToIcon = glm::inverse(transform.ToWorld());
   // In the icon's coordinates: a box around all vertices, and the vertices that must be visible.
   std::vector<Engine::Vec3> visibleVertices;
-  Engine::Vec3 boxLeast(1e9f), boxGreatest(-1e9f);
+  Engine::Vec3 boxMin(1e9f), boxMax(-1e9f);
   for (const Engine::MeshRenderer* model : models) {
-    const Engine::Mat4 fromModel = toIcon * model->GetTransform().ToWorld();
+    const Engine::Mat4 modelToIcon = worldToIcon * model->GetTransform().ToWorld();
     for (const Engine::ModelVertex& vertex : model->Mesh()->Packed().vertices) {
-      const Engine::Vec3 at(fromModel * Engine::Vec4(vertex.at, 1));
-      boxLeast = glm::min(boxLeast, at), boxGreatest = glm::max(boxGreatest, at);
+      const Engine::Vec3 at(modelToIcon * Engine::Vec4(vertex.at, 1));
+      boxMin = glm::min(boxMin, at), boxMax = glm::max(boxMax, at);
       if (glm::all(glm::lessThanEqual(glm::abs(at - icon.centre), icon.sides * 0.501f)))
         visibleVertices.push_back(at);
     }
@@ -63,27 +63,30 @@ Engine::View ViewOf(const std::vector<Engine::MeshRenderer*>& models, const Mode
   // Looks at the middle of that box.
   const Engine::Quat rotation =
       transform.Rotation() * Engine::FromEuler(iconAngles + Engine::Vec3(0, icon.turn, 0));
-  const float distance = glm::distance(boxLeast, boxGreatest) * iconDistance;
+  const float distance = glm::distance(boxMin, boxMax) * iconDistance;
   Engine::View view;
   view.right = rotation * view.right, view.up = rotation * view.up, view.forward = rotation * view.forward;
-  view.eye = transform.PointToWorld((boxLeast + boxGreatest) / 2.f) - view.forward * distance;
+  view.eye = transform.PointToWorld((boxMin + boxMax) / 2.f) - view.forward * distance;
   view.width = view.height = ModelIcon::pixels;
 
   // Fits a square around the visible vertices, as they are seen from there.
-  const Engine::Mat4 toView = glm::lookAtLH(view.eye, view.eye + view.forward, view.up);
-  const Engine::Mat4 fromIcon = toView * transform.ToWorld();
-  Engine::Vec2 least(1e9f), greatest(-1e9f);
+  const Engine::Mat4 worldToView = glm::lookAtLH(view.eye, view.eye + view.forward, view.up);
+  const Engine::Mat4 iconToView = worldToView * transform.ToWorld();
+  Engine::Vec2 viewMin(1e9f), viewMax(-1e9f);
   for (const Engine::Vec3 vertex : visibleVertices) {
-    const Engine::Vec4 at = fromIcon * Engine::Vec4(vertex, 1);
-    least = glm::min(least, Engine::Vec2(at) / at.z), greatest = glm::max(greatest, Engine::Vec2(at) / at.z);
+    const Engine::Vec4 at = iconToView * Engine::Vec4(vertex, 1);
+    viewMin = glm::min(viewMin, Engine::Vec2(at) / at.z),
+    viewMax = glm::max(viewMax, Engine::Vec2(at) / at.z);
   }
-  const float nearest = distance / 2;
-  const Engine::Vec2 middle = (least + greatest) / 2.f * nearest, size = (greatest - least) * nearest;
-  const float half = std::max(size.x, size.y) / 2 * iconBorder;
+  const float nearDistance = distance / 2;
+  const Engine::Vec2 middle = (viewMin + viewMax) / 2.f * nearDistance,
+                     size = (viewMax - viewMin) * nearDistance;
+  const float halfSide = std::max(size.x, size.y) / 2 * iconBorderFactor;
   // The second matrix moves the middle of the square to the middle of the picture.
   view.matrix =
-      glm::frustumLH_NO(-half, half, -half, half, nearest, distance * 2) *
-      Engine::Mat4({1, 0, 0, 0}, {0, 1, 0, 0}, Engine::Vec4(-middle / nearest, 1, 0), {0, 0, 0, 1}) * toView;
+      glm::frustumLH_NO(-halfSide, halfSide, -halfSide, halfSide, nearDistance, distance * 2) *
+      Engine::Mat4({1, 0, 0, 0}, {0, 1, 0, 0}, Engine::Vec4(-middle / nearDistance, 1, 0), {0, 0, 0, 1}) *
+      worldToView;
   return view;
 }
 
@@ -95,7 +98,7 @@ void DrawModels(const std::vector<Engine::MeshRenderer*>& models, const Engine::
   std::vector<Engine::Properties> originalOverrides;
   for (Engine::MeshRenderer* model : models) {
     originalOverrides.push_back(model->Overrides());
-    model->Overrides().Set(Engine::Material::Id("_Line"), iconLine);
+    model->Overrides().Set(Engine::Material::Id("_Line"), iconLineWidth);
     model->MeshRenderer::Draw(list);  // ignores the bones, so the icon shows the rest pose
   }
   list.Finish();

@@ -21,9 +21,9 @@ void Images::Clear() {
 
 // Returns the first image without a sprite or, if the row is full, its first image. Also adjusts the spacing.
 Engine::Image* Images::GetFreeImage() {
-  const auto free =
+  const auto freeImage =
       std::find_if(images.begin(), images.end(), [](auto& image) { return !image->HasSprite(); });
   // Without spacing, a single picture stands in the middle.
-  horizontalLayoutGroup->SetSpacing(free == images.begin() ? 0 : originalHorizontalLayoutGroupSpacing);
-  return free == images.end() ? images.front().Get() : free->Get();
+  horizontalLayoutGroup->SetSpacing(freeImage == images.begin() ? 0 : originalHorizontalLayoutGroupSpacing);
+  return freeImage == images.end() ? images.front().Get() : freeImage->Get();
 }

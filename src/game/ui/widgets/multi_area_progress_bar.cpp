@@ -129,9 +129,9 @@ float MultiAreaProgressBar::FilledFraction(int area, float points) const {
 void MultiAreaProgressBar::ShowFilled(int area, float fraction) {
   float startInBar = 0;
   for (int i = 0; i < area; ++i) startInBar += progressBarSteps[static_cast<std::size_t>(i)].ShareOfBar();
-  const auto& shown = progressBarSteps[static_cast<std::size_t>(area)];
-  const float filled = shown.areaCurvature.Empty() ? fraction : shown.areaCurvature.At(fraction);
-  slider->Set(startInBar + filled * shown.ShareOfBar());
+  const auto& shownArea = progressBarSteps[static_cast<std::size_t>(area)];
+  const float filled = shownArea.areaCurvature.Empty() ? fraction : shownArea.areaCurvature.At(fraction);
+  slider->Set(startInBar + filled * shownArea.ShareOfBar());
   if (particles) particles->SetRate(filled * sparksOfAFullArea);
 }
 

@@ -142,7 +142,7 @@ struct ChallengeRules : IslandGame {
   }
   void DoWithoutScreens() {
     QIV::IEventScreens::Set(&noScreens);
-    QIV::Metagame::IIslandEvents::Join(&noEvents);
+    QIV::Metagame::IIslandEvents::SetCurrent(&noEvents);
     Service().OnDailyChallengeEnded.Clear();
     Service().OnDailyChallengeEnded.RegisterListener(Engine::Listen<&ChallengeRules::Ended>(this));
   }

@@ -359,7 +359,7 @@ TEST_F(IslandLifeTest, APopupThatOpensAtAnyTimeWhileAnUpgradeIsBuiltCanBeClosed)
                 "OutOfLivesUI/Close"},
                {"a new pet", presentPet, "PetStatsUI/Continue"},
                {"a new pet that waits until the island is at rest",
-                [=] { Metagame().WhenAtRest(presentPet); }, "PetStatsUI/Continue"}};
+                [=] { Metagame().ShowWhenAtRest(presentPet); }, "PetStatsUI/Continue"}};
   const auto* site =
       Island().FindUpgrade("major1", /*isMajor=*/true)->Object().FindInSubtree<QIV::Metagame::CameraTarget>();
   const Engine::Quat fromBehind = Engine::FromEuler({30, site->YAngle() + 180, 0});

@@ -87,7 +87,7 @@ void MakeDue(ScreensGame& game, ScriptedEvents& events, int due) {
   offer.AfterRead();
   user.PromotionData.currentRunningPromotions.assign(due & (Offer | OfferWithoutButton) ? 1 : 0, offer);
   user.OnPromotionsUpdate.CallListeners();
-  if (due & NewPet) game.Metagame().WhenAtRest([] {});
+  if (due & NewPet) game.Metagame().ShowWhenAtRest([] {});
 }
 
 /// Starts without an offer, which would open by itself only once.
@@ -109,7 +109,7 @@ TEST(WelcomeChain, ShowsOnlyTheFirstPopupThatIsDue) {
   ScreensGame game;
   ScriptedEvents events;
   ASSERT_TRUE(ArriveWithoutOffer(game));
-  QIV::Metagame::IIslandEvents::Join(&events);
+  QIV::Metagame::IIslandEvents::SetCurrent(&events);
   game.Screens().GetUIContainer<QIV::ConfirmUI>().ShowRegisterNotificationDialog({});
   const std::string optIn = Shown(game), noPopup = "MetagameUI", endOfChallenge = "the end of a challenge";
   game.Screens().CloseAllPopups();
@@ -174,7 +174,7 @@ TEST(WelcomeChain, ShowsTheNextPopupWhenThePreviousOneCloses) {
   ASSERT_TRUE(ArriveWithoutOffer(game));
   game.User().CurrentLevel = 11;  // the first level with news
   MakeDue(game, events, PendingReward | OldVersion | NoLives);
-  QIV::Metagame::IIslandEvents::Join(&events);
+  QIV::Metagame::IIslandEvents::SetCurrent(&events);
   ASSERT_TRUE(game.EmptyQueue());
 
   RunWelcomeChain(game);
@@ -196,7 +196,7 @@ TEST(WelcomeChain, IfARewardCannotBeClaimedShowsNothingAndClaimsItAgainNextTime)
   ASSERT_TRUE(ArriveWithoutOffer(game));
   game.User().CurrentLevel = 11;  // the first level with news
   MakeDue(game, events, PendingReward | OldVersion | NoLives);
-  QIV::Metagame::IIslandEvents::Join(&events);
+  QIV::Metagame::IIslandEvents::SetCurrent(&events);
   ASSERT_TRUE(game.EmptyQueue());
 
   Platform::Faults::Of(Platform::Service::Backend).FailNext(1);
@@ -256,7 +256,7 @@ TEST(WelcomeChain, BeginsOnlyTheFirstIntroductionThatIsDue) {
     SCOPED_TRACE(c.name);
     ASSERT_TRUE(game.Start());
     ASSERT_TRUE(game.AwaitIsland());
-    QIV::Metagame::IIslandEvents::Join(&events);
+    QIV::Metagame::IIslandEvents::SetCurrent(&events);
     game.User().CurrentLevel = c.level;
     MakeDue(game, events, c.due);
     for (const FTUEStep step : {tutorialEnd, event, shop, bar}) {
@@ -294,7 +294,7 @@ TEST(WelcomeChain, TravelsToTheThreatenedIslandAfterTheIntroduction) {
   ScriptedEvents events;
   ASSERT_TRUE(game.Arrive());
   game.Upgrades().UnlockIsland(1);
-  QIV::Metagame::IIslandEvents::Join(&events);
+  QIV::Metagame::IIslandEvents::SetCurrent(&events);
   events.introduction = {.localizationPrefix = "DailyChallengesBees", .affectedIslandIndex = 1};
   RunWelcomeChain(game);
   game.Play(0.6);

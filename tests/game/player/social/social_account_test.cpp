@@ -616,7 +616,7 @@ TEST(AccountConflict, ActionsThatWaitForTheIslandAreDroppedWithTheOldAccount) {
   ASSERT_TRUE(comesToRest());
   ASSERT_TRUE(game.ChooseGameOf("Ann"));
   bool isShown = false;
-  ServiceLocator::GetMetagameService()->WhenAtRest([&] { isShown = true; });
+  ServiceLocator::GetMetagameService()->ShowWhenAtRest([&] { isShown = true; });
   ASSERT_TRUE(game.ConfirmSwitch());
   ASSERT_TRUE(game.Until([&] { return game.User().PlayFabUserId() == ann; }));
   ASSERT_TRUE(comesToRest());

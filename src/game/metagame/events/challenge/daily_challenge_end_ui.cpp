@@ -57,10 +57,10 @@ void EndOfChallenge::Describe(Engine::Description<EndOfChallenge>& d) {
 }
 
 void EndOfChallenge::Initialize() {
-  headlineText->SetKey(ThemeTerm("end_of_challenge_header"));
-  contentText->SetKey(ThemeTerm("end_of_challenge_body"));
-  nextChallengeText->SetKey(ThemeTerm("end_of_challenge_next"));
-  buttonText->SetKey(ThemeTerm("end_of_challenge_button"));
+  headlineText->SetKey(ThemeTermKey("end_of_challenge_header"));
+  contentText->SetKey(ThemeTermKey("end_of_challenge_body"));
+  nextChallengeText->SetKey(ThemeTermKey("end_of_challenge_next"));
+  buttonText->SetKey(ThemeTermKey("end_of_challenge_button"));
   timerText->Set("-");
   if (const auto* next = DailyChallengeService::Instance().GetNextDailyChallengeConfigEntry())
     StartRoutine(CountDownTo(next->StartDateUtc()));
@@ -79,9 +79,9 @@ void EndOfChallenge::UpdateIfChallengeRuns() {
 
 Engine::Routine EndOfChallenge::CountDownTo(Vexo::DateTime start) {
   for (;;) {
-    const auto left = std::chrono::ceil<std::chrono::seconds>(start - ServerNow()).count();
-    if (left < 0) break;
-    timerText->Set(TimeHelper::FormatDuration(left));
+    const auto secondsLeft = std::chrono::ceil<std::chrono::seconds>(start - ServerNow()).count();
+    if (secondsLeft < 0) break;
+    timerText->Set(TimeHelper::FormatDuration(secondsLeft));
     co_await Engine::Seconds(1);
   }
   timerText->Set("-");

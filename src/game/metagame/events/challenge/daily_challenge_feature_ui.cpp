@@ -66,7 +66,7 @@ Overview::State Overview::DetermineState(const Snapshot& seen, const Snapshot& c
 void Overview::Initialize() {
   const IGameService* game = ServiceLocator::GetGameService();
   isGamePlayActive = game && !game->IsMetagameActive();  // whether the player comes from a level
-  const Snapshot current{CurrentChallenge(), CurrentPlayer()};
+  const Snapshot current{CurrentChallenge(), CurrentProgress()};
   const Snapshot shownFirst = ChooseWhatToShowFirst(current);
   LastShown() = shownFirst;
   challenge = *shownFirst.challenge;
@@ -88,10 +88,10 @@ Overview::Snapshot Overview::ChooseWhatToShowFirst(const Snapshot& current) cons
 }
 
 void Overview::SetTexts() {
-  headlineText->SetKey(ThemeTerm("feature_header"));
-  descriptionText->SetKey(ThemeTerm("feature_timer_text"));
-  rewardsText->SetKey(ThemeTerm("feature_reward_header"));
-  buttonText->SetKey(ThemeTerm("feature_button"));
+  headlineText->SetKey(ThemeTermKey("feature_header"));
+  descriptionText->SetKey(ThemeTermKey("feature_timer_text"));
+  rewardsText->SetKey(ThemeTermKey("feature_reward_header"));
+  buttonText->SetKey(ThemeTermKey("feature_button"));
 }
 
 /// Shows this progress. If more has happened since the player last saw the overview, as `state` says, the
@@ -136,7 +136,7 @@ Engine::Routine Overview::RunTimer() {
   // Waits while a level is loading or a purchase is pending.
   do co_await Engine::NextFrame();
   while (Vexo::LoadingScreen::IsLoadingScreenOrSpinnerActive());
-  RunWhileOpen(&Overview::AnnounceEndOfChallenge);
+  RunIfOpen(&Overview::AnnounceEndOfChallenge);
 }
 
 void Overview::Close(bool startMetagame) {
@@ -157,7 +157,7 @@ void Overview::OnClosed() {
     return;
   }
   if (auto current = CurrentChallenge()) lastShown.challenge = std::move(current);
-  if (auto current = CurrentPlayer()) lastShown.player = std::move(current);
+  if (auto current = CurrentProgress()) lastShown.player = std::move(current);
 }
 
 // ---- buttons
@@ -207,8 +207,8 @@ void Overview::ContinueAfterChestAnimation() {
 /// When a challenge is lost, both the chest and the rewards play an animation. Called at the end of each.
 /// After both, a character comments on the loss.
 void Overview::ShowFarewellAfterChestAndRewards() {
-  --failedAnimationsLeft;
-  if (failedAnimationsLeft == 0) ShowFarewell("challenge_failed_dialogue");
+  --lossAnimationsLeft;
+  if (lossAnimationsLeft == 0) ShowFarewell("challenge_failed_dialogue");
 }
 
 void Overview::AnnounceEndOfChallenge() {
@@ -223,35 +223,35 @@ void Overview::ClaimReward() {
   Backend::BackendService& backend = *ServiceLocator::GetBackendService();
   if (!backend.IsOnlineAndLoggedIn()) {
     backend.ReLoginToPlayFab(/*showSpinner=*/false);
-    return RewardNotClaimed();
+    return ExplainPendingReward();
   }
   const Engine::Ref<Overview> overview(this);
   const auto spinner = Vexo::LoadingScreen::HoldSpinner();  // visible until both callbacks are destroyed
   const auto onClaimed = [overview, spinner](const auto* /*reward*/) {
-    if (overview) overview->RunWhileOpen(&Overview::RewardClaimed);
+    if (overview) overview->RunIfOpen(&Overview::ShowClaimedReward);
   };
   const auto onFailed = [overview, spinner](const auto* /*reward*/) {
-    if (overview) overview->RunWhileOpen(&Overview::RewardNotClaimed);
+    if (overview) overview->RunIfOpen(&Overview::ExplainPendingReward);
   };
   RewardService::Instance().ClaimReward(challenge.RewardId(), onClaimed, onFailed);
 }
 
-void Overview::RewardClaimed() {
+void Overview::ShowClaimedReward() {
   auto& popup = ServiceLocator::GetUIService()->GetUIContainer<RewardUIContainer>();
   if (popup.ShowDailyChallenge(challenge.Theme, challenge.Rewards, /*onContinue=*/{}))
-    WhenClosed(popup, &Overview::ContinueAfterReward);
+    RunWhenClosed(popup, &Overview::ContinueAfterReward);
   else
     ContinueAfterReward();
 }
 
 /// The reward stays pending, and the island hands it out later.
-void Overview::RewardNotClaimed() {
+void Overview::ExplainPendingReward() {
   using Loc::ScriptLocalization::Get;
   auto& dialog = ServiceLocator::GetUIService()->GetUIContainer<ConfirmUI>();
   dialog.Show(Get("DailyChallengesGeneric/offline_reward_headline"),
               Get("DailyChallengesGeneric/offline_reward_body"), /*confirm=*/{}, /*cancel=*/{},
               /*confirmOnly=*/true);
-  WhenClosed(dialog, &Overview::ContinueAfterReward);  // also when the back key closes it
+  RunWhenClosed(dialog, &Overview::ContinueAfterReward);  // also when the back key closes it
 }
 
 void Overview::ContinueAfterReward() {
@@ -265,24 +265,24 @@ void Overview::ContinueAfterReward() {
 void Overview::ShowFarewell(std::string_view termName) {
   const bool isTutorial = DailyChallengeService::Instance().IsTutorialChallenge();
   const std::string term =
-      isTutorial ? "DailyChallengesGeneric/" + std::string(termName) : ThemeTerm(termName);
+      isTutorial ? "DailyChallengesGeneric/" + std::string(termName) : ThemeTermKey(termName);
   auto& toaster = ServiceLocator::GetUIService()->GetUIContainer<Vexo::FTUE::ImageToaster>();
   using Speaker = FTUE::TalkingHeadCharacter;  // the hero always smiles, which doesn't suit bad news
   toaster.Show(state == State::Failed ? Speaker::SecondCharacter : Speaker::HeroCharacter,
                Loc::ScriptLocalization::Get(term),
                {.yPosition = 100, .showTapToContinue = true, .useCloseButton = true});
   // Register this after Show: if the toaster is still closing, Show calls the listeners of OnClosed.
-  WhenClosed(toaster, &Overview::AnnounceEndOfChallenge);
+  RunWhenClosed(toaster, &Overview::AnnounceEndOfChallenge);
 }
 
-void Overview::WhenClosed(Vexo::UIContainer& popup, Step step) {
+void Overview::RunWhenClosed(Vexo::UIContainer& popup, Step step) {
   stepAfterPopup = step;
   popup.OnClosed.RegisterOnce(Listen<&Overview::PopupAboveClosed>(this));
 }
 
-void Overview::PopupAboveClosed(Vexo::UIContainer*) { RunWhileOpen(stepAfterPopup); }
+void Overview::PopupAboveClosed(Vexo::UIContainer*) { RunIfOpen(stepAfterPopup); }
 
-void Overview::RunWhileOpen(Step step) {
+void Overview::RunIfOpen(Step step) {
   if (parentUiContainer->InitializedOrOpen()) (this->*step)();
 }
 

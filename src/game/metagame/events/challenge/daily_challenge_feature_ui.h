@@ -67,14 +67,14 @@ class DailyChallengeFeatureUIController : public ThemedContent {
   void ShowFarewellAfterChestAndRewards();
   void AnnounceEndOfChallenge();
   void ClaimReward();
-  void RewardClaimed();
-  void RewardNotClaimed();
+  void ShowClaimedReward();
+  void ExplainPendingReward();
   void ContinueAfterReward();
   void ShowFarewell(std::string_view termName);
   /// Runs the step when the popup closes, no matter which button was tapped.
-  void WhenClosed(Vexo::UIContainer& popup, Step step);
+  void RunWhenClosed(Vexo::UIContainer& popup, Step step);
   void PopupAboveClosed(Vexo::UIContainer* popup);
-  void RunWhileOpen(Step step);
+  void RunIfOpen(Step step);
   void Close(bool startMetagame);
 
   // ---- set up by content
@@ -89,7 +89,7 @@ class DailyChallengeFeatureUIController : public ThemedContent {
   State state = State::Default;
   bool isGamePlayActive = false;  // whether the overview was opened after a level
   Step stepAfterPopup = nullptr;
-  int failedAnimationsLeft = 2;  // the animations of chest and rewards
+  int lossAnimationsLeft = 2;  // the animations of chest and rewards
 };
 
 }  // namespace QIV::DailyChallenge

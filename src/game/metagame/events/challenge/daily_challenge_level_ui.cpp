@@ -16,7 +16,7 @@
 namespace QIV::DailyChallenge {
 
 using DontLeave = DailyChallengeDontLeaveUIController;
-using DesperateBuy = DailyChallengesDesperateBuyUIController;
+using MoreBubblesDialog = DailyChallengesDesperateBuyUIController;
 ENGINE_REGISTER(DailyChallengeDontLeaveUIContainer, DailyChallengeDontLeaveUIController,
                 DailyChallengesDesperateBuyUIContainer, DailyChallengesDesperateBuyUIController);
 
@@ -30,9 +30,9 @@ DailyChallengeVO ChallengeOfLevel() {
 
 /// Reports which button of a popup the player has pressed. Call this before doing what the button says, as
 /// that may change the current level.
-void TrackAnswerInLevel(std::string_view phylum, std::string_view order) {
+void TrackPressedButton(std::string_view popup, std::string_view button) {
   DataCortexTrackingService::Instance().SendDailyChallengePopupTracking(
-      phylum, order, std::to_string(DailyChallengeService::Instance().CurrentLevelId()),
+      popup, button, std::to_string(DailyChallengeService::Instance().CurrentLevelId()),
       ServiceLocator::GetGameService()->Gameplay()->DailyChallengeLevelIndex());
 }
 
@@ -54,9 +54,9 @@ void DontLeave::Describe(Engine::Description<DontLeave>& d) {
 
 void DontLeave::Initialize() {
   rewardsController->Setup(ChallengeOfLevel().Rewards, DailyChallengeFeatureUIState::Default);
-  headlineText->SetKey(ThemeTerm("dont_leave_header"));
-  contentText->SetKey(ThemeTerm("dont_leave_body"));
-  buttonText->SetKey(ThemeTerm("dont_leave_button"));
+  headlineText->SetKey(ThemeTermKey("dont_leave_header"));
+  contentText->SetKey(ThemeTermKey("dont_leave_body"));
+  buttonText->SetKey(ThemeTermKey("dont_leave_button"));
 }
 
 bool DontLeave::OnBackButtonPressed() {
@@ -66,13 +66,13 @@ bool DontLeave::OnBackButtonPressed() {
 
 void DontLeave::OnCloseButtonClicked() {
   if (!AcceptClick()) return;
-  TrackAnswerInLevel("dont_leave_screen", "return");
+  TrackPressedButton("dont_leave_screen", "return");
   parentUiContainer->Close();
 }
 
 void DontLeave::OnContinueButtonClicked() {
   if (!AcceptClick()) return;
-  TrackAnswerInLevel("dont_leave_screen", "exit");
+  TrackPressedButton("dont_leave_screen", "exit");
   Container<ContinuingPopup>().Continue();
 }
 
@@ -87,8 +87,8 @@ bool DailyChallengesDesperateBuyUIContainer::Show(int amountOfBubbles, const Ite
   return ShowThemed(ChallengeOfLevel().Theme, &DailyChallengesThemeConfig::DesperateBuyUI);
 }
 
-void DesperateBuy::Describe(Engine::Description<DesperateBuy>& d) {
-  using D = DesperateBuy;
+void MoreBubblesDialog::Describe(Engine::Description<MoreBubblesDialog>& d) {
+  using D = MoreBubblesDialog;
   d.Base<ThemedContent>()
       .Fields<&D::headlineText, &D::descriptionText, &D::purchaseText, &D::buttonText, &D::currentGemAmount,
               &D::confirmButtonCurrencyCost, &D::confirmButtonCurrency, &D::rewardsController>()
@@ -96,46 +96,47 @@ void DesperateBuy::Describe(Engine::Description<DesperateBuy>& d) {
 }
 
 /// Shows the price of more bubbles, and the rewards that the player can still win with them.
-void DesperateBuy::Initialize() {
+void MoreBubblesDialog::Initialize() {
   ServiceLocator::GetInputService()->UnPauseUI();  // the level may have paused the buttons
   // Draws the player's gems now and after each change.
-  Backend::UserService::Instance().Gems.Subscribe(this, Engine::Listen<&DesperateBuy::DrawGems>(this));
+  Backend::UserService::Instance().Gems.Subscribe(this, Engine::Listen<&MoreBubblesDialog::DrawGems>(this));
   rewardsController->Setup(ChallengeOfLevel().Rewards, DailyChallengeFeatureUIState::Default);
   const auto cost = PurchaseFlow::GetItemPriceAndCurrency(Offer().CatalogItem);
   confirmButtonCurrencyCost->Set(QIV::UI::Grouped(cost.price));
   confirmButtonCurrency->SetSprite(SpriteConfiguration::Instance()->GetCurrencySprite(
       cost.currency == ItemType::Diamonds ? Currency::HardCurrency : Currency::SoftCurrency));
-  headlineText->SetKey(ThemeTerm("very_db_header"));
-  descriptionText->SetKey(ThemeTerm("very_db_body"));
+  // The offer is also called "very desperate buy", or "very_db" for short.
+  headlineText->SetKey(ThemeTermKey("very_db_header"));
+  descriptionText->SetKey(ThemeTermKey("very_db_body"));
   purchaseText->Set(
-      FormatTerm(Loc::ScriptLocalization::Get(ThemeTerm("very_db_footer")), Offer().AmountOfBubbles));
-  buttonText->SetKey(ThemeTerm("very_db_button"));
+      FormatTerm(Loc::ScriptLocalization::Get(ThemeTermKey("very_db_footer")), Offer().AmountOfBubbles));
+  buttonText->SetKey(ThemeTermKey("very_db_button"));
 }
 
-bool DesperateBuy::OnBackButtonPressed() {
+bool MoreBubblesDialog::OnBackButtonPressed() {
   OnCancelButtonClicked();
   return false;
 }
 
-void DesperateBuy::OnConfirmButtonClicked() {
+void MoreBubblesDialog::OnConfirmButtonClicked() {
   if (!AcceptClick()) return;
-  TrackAnswerInLevel("very_desperate_buy", "keep_playing");
+  TrackPressedButton("very_desperate_buy", "keep_playing");
   Offer().ConfirmCallback(Offer());
 }
 
-void DesperateBuy::OnCancelButtonClicked() {
+void MoreBubblesDialog::OnCancelButtonClicked() {
   if (!AcceptClick()) return;
-  TrackAnswerInLevel("very_desperate_buy", "exit");
+  TrackPressedButton("very_desperate_buy", "exit");
   // Without more bubbles, the level is lost. So declining the offer means leaving the level.
   const Action leaveLevel = [offer = Engine::Ref<DailyChallengesDesperateBuyUIContainer>(&Offer())] {
     if (offer && offer->InitializedOrOpen()) offer->CancelCallback(*offer);
   };
-  auto& question = ServiceLocator::GetUIService()->GetUIContainer<DailyChallengeDontLeaveUIContainer>();
-  const bool themeHasQuestion = question.Show(leaveLevel);
-  if (!themeHasQuestion) leaveLevel();
+  auto& warning = ServiceLocator::GetUIService()->GetUIContainer<DailyChallengeDontLeaveUIContainer>();
+  const bool isWarningOpen = warning.Show(leaveLevel);
+  if (!isWarningOpen) leaveLevel();
 }
 
-void DesperateBuy::OnGemsButtonClicked() {
+void MoreBubblesDialog::OnGemsButtonClicked() {
   if (!AcceptClick()) return;
   IGameService& game = *ServiceLocator::GetGameService();
   game.UI()->GetUIContainer<Metagame::UI::DiamondShopUI>().Show(game);

@@ -14,19 +14,19 @@ void PetController::Describe(Engine::Description<PetController>& d) {
       .FieldsFromSameObject<&PetController::display>();
 }
 
-void PetController::LoadPet(const Player& player) {
+void PetController::LoadPet(const Progress& progress) {
   auto* popup = Object().FindInSelfOrAncestors<ThemedPopup>();
   if (!popup || !popup->InitializedOrOpen()) return;
   if (threatened) petAnimation = popup->Theme().PetAnimation();
   petGraphicsTemplate = nullptr;
-  display->Initialize(player.AffectedPetId, *popup, {.fallbackImage = fallbackImage.Get()});
+  display->Initialize(progress.AffectedPetId, *popup, {.fallbackImage = fallbackImage.Get()});
 }
 
 /// If the pet is no longer threatened, the popup is about an ended challenge.
 void PetController::Started() {
   const bool hasEnded = !threatened && !IsStandaloneScene();
-  const auto player = hasEnded ? DailyChallengeService::Instance().EndedPlayerData() : CurrentPlayer();
-  LoadPet(player.value_or(Player()));
+  const auto progress = hasEnded ? DailyChallengeService::Instance().EndedPlayerData() : CurrentProgress();
+  LoadPet(progress.value_or(Progress()));
 }
 
 /// Starts the animation when the model appears, a moment after the popup.

@@ -8,11 +8,11 @@ namespace QIV::DailyChallenge {
 /// Needs a PetUIDisplay on the same object, which gets the pet's model from a pool and places it.
 class DailyChallengeUIPetController : public Vexo::SceneBehaviour {
  public:
-  using Player = DailyChallengePlayerVO;
+  using Progress = DailyChallengePlayerVO;
   static void Describe(Engine::Description<DailyChallengeUIPetController>& d);
 
-  void Setup(const Player& player) { LoadPet(player); }
-  void LoadPet(const Player& player);
+  void Setup(const Progress& progress) { LoadPet(progress); }
+  void LoadPet(const Progress& progress);
   void DespawnPet() { display->Clear(); }
 
   void Started() override;

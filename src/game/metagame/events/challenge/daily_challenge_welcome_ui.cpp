@@ -36,15 +36,15 @@ void DailyChallengeWelcomeUI::Describe(Engine::Description<DailyChallengeWelcome
 
 void DailyChallengeWelcomeUI::Initialize() {
   namespace Pets = Backend::Data::PetData;
-  const Pets::PetId pet = CurrentPlayer().value_or(DailyChallengePlayerVO()).AffectedPetId;
+  const Pets::PetId pet = CurrentProgress().value_or(DailyChallengePlayerVO()).AffectedPetId;
   const std::string petName(
       pet == Pets::PetId::None
           ? std::string_view(Loc::ScriptLocalization::Get("DailyChallengesGeneric/unnamed_pet"))
           : std::string_view(Pets::PetIdExtension::ToTranslation(pet)));
   StartRoutine(RunTimer());
-  headlineText->SetKey(ThemeTerm("welcome_header"));
-  contentText->Set(FormatTerm(Loc::ScriptLocalization::Get(ThemeTerm("welcome_body")), petName));
-  continueButtonText->SetKey(ThemeTerm("welcome_button"));
+  headlineText->SetKey(ThemeTermKey("welcome_header"));
+  contentText->Set(FormatTerm(Loc::ScriptLocalization::Get(ThemeTermKey("welcome_body")), petName));
+  continueButtonText->SetKey(ThemeTermKey("welcome_button"));
 }
 
 /// Counts down until the shown challenge is over, or the service has changed to another challenge.
@@ -68,10 +68,10 @@ void DailyChallengeWelcomeUI::OnClosed() {
     game->UI()->GetUIContainer<DailyChallengeFeatureUIContainer>().Show(/*challenge=*/std::nullopt);
 }
 
-void DailyChallengeWelcomeUI::Answer(std::string_view order) {
+void DailyChallengeWelcomeUI::TrackAndClose(std::string_view button) {
   if (!AcceptClick()) return;
   if (!IsStandaloneScene())
-    DataCortexTrackingService::Instance().SendDailyChallengePopupTracking("welcome_screen", order);
+    DataCortexTrackingService::Instance().SendDailyChallengePopupTracking("welcome_screen", button);
   Close();
 }
 

@@ -21,13 +21,13 @@ class DailyChallengeWelcomeUI : public ThemedContent {
   void Initialize() override;
   void OnClosed() override;
 
-  void OnCloseButtonClicked() { Answer("button_close"); }
-  void OnContinueButtonClicked() { Answer("button_ok"); }
+  void OnCloseButtonClicked() { TrackAndClose("button_close"); }
+  void OnContinueButtonClicked() { TrackAndClose("button_ok"); }
   void Close() { parentUiContainer->Close(); }
 
  private:
   Engine::Routine RunTimer();
-  void Answer(std::string_view order);
+  void TrackAndClose(std::string_view button);
 
   Engine::Ref<Engine::Text> headlineText, contentText, continueButtonText, timerText;
   Engine::Ref<DailyChallengeUIPetController> petUIController;  // may be missing

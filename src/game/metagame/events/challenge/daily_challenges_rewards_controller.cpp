@@ -49,8 +49,8 @@ void RewardsController::CreateEntry(const Reward& reward) {
 
 AnimatorStateEvents* RewardsController::StateEvents() const {
   if (!animator) return nullptr;
-  const auto all = animator->Behaviours<AnimatorStateEvents>();
-  return all.empty() ? nullptr : all.front();
+  const auto stateEvents = animator->Behaviours<AnimatorStateEvents>();
+  return stateEvents.empty() ? nullptr : stateEvents.front();
 }
 
 void RewardsController::OnAnimatorStateEnded(Engine::Animator&, const Engine::AnimatorState&) {

@@ -17,7 +17,7 @@ std::optional<DailyChallengeVO> CurrentChallenge() {
   return sample ? std::optional(sample->DailyChallengeVO()) : std::nullopt;
 }
 
-std::optional<DailyChallengePlayerVO> CurrentPlayer() {
+std::optional<DailyChallengePlayerVO> CurrentProgress() {
   if (!IsStandaloneScene()) return DailyChallengeService::Instance().PlayerData();
   const auto sample = DailyChallenges_LocalDebugData::Instance();
   return sample ? std::optional(sample->PlayerVO()) : std::nullopt;
@@ -56,7 +56,7 @@ void ThemedPopup::Closed() {
   DynamicUIContainer::Closed();
 }
 
-std::string ThemedContent::ThemeTerm(std::string_view name) const {
+std::string ThemedContent::ThemeTermKey(std::string_view name) const {
   return Container().Theme().LocalizationPrefix() + '/' + std::string(name);
 }
 

@@ -14,7 +14,7 @@ using Action = std::function<void()>;
 bool IsStandaloneScene();
 /// In a preview, these two return samples.
 std::optional<DailyChallengeVO> CurrentChallenge();
-std::optional<DailyChallengePlayerVO> CurrentPlayer();
+std::optional<DailyChallengePlayerVO> CurrentProgress();
 /// Returns null for the theme None, without logging an error.
 Engine::Asset<DailyChallengesThemeConfig> ConfigOf(DailyChallengeThemeId theme);
 
@@ -53,7 +53,7 @@ class ThemedContent : public UI::DynamicUIContent {
   }
   /// Returns the key of a term in the theme's category. For example, "welcome_header" becomes
   /// "DailyChallengesUFO/welcome_header".
-  std::string ThemeTerm(std::string_view name) const;
+  std::string ThemeTermKey(std::string_view name) const;
   /// Plays the click sound. Returns false if the popup is already closing, so that no button acts twice.
   bool AcceptClick() const;
 };

@@ -11,7 +11,7 @@ namespace QIV::Metagame {
 ENGINE_REGISTER(CollectionEventDoobering, CollectionEventDooberingObject);
 
 namespace {
-constexpr float secondsBetweenDoobers = 0.25f, longestDooberLag = 0.2f;
+constexpr float secondsBetweenDoobers = 0.25f, maxRandomDelay = 0.2f;
 const Engine::Vec3 dooberStartScale{2, 2, 1};
 }  // namespace
 
@@ -36,7 +36,7 @@ void CollectionEventDoobering::Describe(Engine::Description<CollectionEventDoobe
 void CollectionEventDoobering::StartDoobering(int amount, int weight) {
   for (int i = 0; i < amount; ++i)
     SpawnDooberObject(static_cast<float>(i) * secondsBetweenDoobers +
-                      Engine::Random::Visuals().Float(0, longestDooberLag));
+                      Engine::Random::Visuals().Float(0, maxRandomDelay));
   weightPerDooberItem = weight;
   CheckDooberingIsComplete();
 }

@@ -24,6 +24,7 @@ class CollectionEventDooberingObject : public Vexo::SceneBehaviour, public IResk
   Engine::Ref<CollectionEventDoobering> owner;
 };
 
+/// "Doobering" is the flight of the icons to the counter.
 class CollectionEventDoobering : public Vexo::SceneBehaviour {
  public:
   static void Describe(Engine::Description<CollectionEventDoobering>& d);

@@ -24,16 +24,17 @@ namespace QIV::Metagame {
 
 using Audio::AudioActionNames;
 using Engine::Listen;
+using TutorialSteps = FTUE::DurationExtensions;
 ENGINE_REGISTER(CollectionEventMainUI);
 
 namespace {
-constexpr int mostDoobers = 15;
+constexpr int maxFlyingIcons = 15;
 constexpr float secondsBeforeDoobers = 0.5f, secondsBeforeClaimedAnimation = 0.5f;
-constexpr float counterJump = 1.2f, secondsOfCounterJump = 0.16f;
+constexpr float counterPunchScale = 1.2f, counterPunchSeconds = 0.16f;
 
-void TrackEventPage(std::string_view order, std::string_view family = {}) {
+void TrackEventPage(std::string_view page, std::string_view detail = {}) {
   DataCortexTrackingService::Instance().SendCollectionEventEvent(CollectionEventService::Instance().Id(),
-                                                                 order, family);
+                                                                 page, detail);
 }
 }  // namespace
 
@@ -77,7 +78,7 @@ void CollectionEventMainUI::OpenMainScreen() {
 void CollectionEventMainUI::ShowWelcome() {
   CollectionEventService::Instance().SetCollectionEventIntroductionShown();
   // A player who has found the event without the island's hint no longer needs that hint.
-  FTUE::DurationExtensions::SetAsCompleted(FTUE::FTUEStep::ContextualCollectionEventIntroduction);
+  TutorialSteps::SetAsCompleted(FTUE::FTUEStep::ContextualCollectionEventIntroduction);
   const auto openMainScreen = [game = gameService](CollectionEventPopup&) {
     // GetUIContainer brings this screen to the front again, as the popup has been in front of it.
     game->UI()->GetUIContainer<CollectionEventMainUI>().ShowMainScreenIfFtueIsFinished(*game);
@@ -124,7 +125,7 @@ void CollectionEventMainUI::Closed() {
   UIContainer::Closed();
   // Leaves the level even if Close wasn't called. Waits a moment, because the caller may leave the level
   // itself.
-  CallLater(Listen<&CollectionEventMainUI::LeaveFinishedLevel>(this), 0);
+  CallLater(Listen<&CollectionEventMainUI::LeaveFinishedLevel>(this), /*seconds=*/0);
 }
 
 // Updates the label in every frame, as the player may connect to Facebook while this screen is open.
@@ -196,19 +197,19 @@ void CollectionEventMainUI::UpdateTopCollectorsArea() {
 
 // ---- The counter animation
 
-Engine::Routine CollectionEventMainUI::PlayDooberAnimation(int delta, float delay) {
+Engine::Routine CollectionEventMainUI::PlayDooberAnimation(int newItems, float delay) {
   pausesUI = true;
   gameService->Input()->PauseUI();
   co_await Engine::Seconds(delay);
-  doobering->StartDoobering(std::clamp(delta, 0, mostDoobers), std::max(1, delta / mostDoobers));
+  doobering->StartDoobering(std::clamp(newItems, 0, maxFlyingIcons), std::max(1, newItems / maxFlyingIcons));
 }
 
-void CollectionEventMainUI::OnSingleDooberComplete(int weight) {
+void CollectionEventMainUI::OnSingleDooberComplete(int arrivedItems) {
   Audio::PlaySound(AudioActionNames::PlayDooberingCoinsSound);
-  progressBar->UpdateBar(weight, /*showAnimation=*/true, /*add=*/true);
-  DrawCounter(displayedItems + weight);
+  progressBar->UpdateBar(arrivedItems, /*showAnimation=*/true, /*add=*/true);
+  DrawCounter(displayedItems + arrivedItems);
   Engine::Tween::Stop(*counter, /*complete=*/true);
-  Engine::Tween::ScaleFrom(*counter, Engine::Vec3(counterJump), secondsOfCounterJump);
+  Engine::Tween::ScaleFrom(*counter, Engine::Vec3(counterPunchScale), counterPunchSeconds);
 }
 
 /// Called when all icons of new items have flown into the bar.
@@ -291,21 +292,21 @@ Engine::Routine CollectionEventMainUI::PlayDelayedClaimButtonTransition(
 // ---- The other buttons
 
 void CollectionEventMainUI::FacebookButtonAction() {
-  if (!CloseIfEventIsOver()) CollectionEventInvitations::ButtonClicked({});
+  if (!CloseIfEventIsOver()) CollectionEventInvitations::ButtonClicked(/*beforeConnecting=*/{});
 }
 
 void CollectionEventMainUI::TopCollectorEvent() {
   Audio::PlaySound(AudioActionNames::PlayUISelectionSound);
   if (CloseIfEventIsOver()) return;
   TrackEventPage("collection_event_collectors");
-  gameService->UI()->GetUIContainer<CollectionEventParticipantsView>().Show({});
+  gameService->UI()->GetUIContainer<CollectionEventParticipantsView>().Show(/*cancel=*/{});
 }
 
 void CollectionEventMainUI::InformationButtonEvent() {
   Audio::PlaySound(AudioActionNames::PlayUISelectionSound);
   if (CloseIfEventIsOver()) return;
   TrackEventPage("collection_event_welcome");
-  gameService->UI()->GetUIContainer<CollectionEventInformationView>().Show({}, {});
+  gameService->UI()->GetUIContainer<CollectionEventInformationView>().Show(/*ok=*/{}, /*cancel=*/{});
 }
 
 void CollectionEventMainUI::PlayNextLevel() {

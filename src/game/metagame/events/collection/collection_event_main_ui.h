@@ -30,7 +30,7 @@ class CollectionEventMainUI : public QIV::UI::UIContainer, public IReskinnable {
   void InformationButtonEvent();
   void PlayNextLevel();
   void OnCloseButtonClicked();
-  void OnSingleDooberComplete(int weight);
+  void OnSingleDooberComplete(int arrivedItems);
   void OnDooberingComplete();
 
   float PhysicalThickness() const override { return physicalThickness; }
@@ -56,7 +56,7 @@ class CollectionEventMainUI : public QIV::UI::UIContainer, public IReskinnable {
   void UpdateProgressBar();
   void UpdateRewardsArea();
   void UpdateTopCollectorsArea();
-  Engine::Routine PlayDooberAnimation(int delta, float delay);
+  Engine::Routine PlayDooberAnimation(int newItems, float delay);
   void DrawCounter(int items);
   void EndCounterAnimation();
   void OnProgressbarReachedArea(int fullAreas);

@@ -22,9 +22,9 @@ void CollectionEventParticipantsEntry::Show(int rank,
   Reskin(CollectionEventThemeId::None);
   profilePicture->SetSprite(SpriteConfiguration::Instance()->GetProfilePicture(
       participant.facebookId, participant.playfabId, /*useDefaultImage=*/true));
-  const bool own = participant.playfabId == Backend::UserService::Instance().PlayFabUserId();
-  nameText->Set(own ? Loc::ScriptLocalization::Get("CollectionEvent/You")
-                    : FacebookService::Instance().GetFbFirstNameById(participant.facebookId));
+  const bool isLocalPlayer = participant.playfabId == Backend::UserService::Instance().PlayFabUserId();
+  nameText->Set(isLocalPlayer ? Loc::ScriptLocalization::Get("CollectionEvent/You")
+                              : FacebookService::Instance().GetFbFirstNameById(participant.facebookId));
   rankText->Set(std::to_string(rank + 1));
   amountText->Set(std::to_string(std::max(participant.collectedItems, 0)));
   for (std::size_t i = 0; i < medals.size(); ++i)
@@ -45,7 +45,7 @@ void CollectionEventParticipantsView::Describe(Engine::Description<CollectionEve
 
 void CollectionEventParticipantsView::Show(Callback cancel) {
   Fill();
-  ShowWith({}, std::move(cancel));
+  ShowWith(/*play=*/{}, std::move(cancel));
 }
 
 void CollectionEventParticipantsView::Reskin(CollectionEventThemeId) {

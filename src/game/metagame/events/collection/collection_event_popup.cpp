@@ -36,7 +36,7 @@ void CollectionEventPopup::ShowWith(Callback play, Callback close) {
   Show();
 }
 
-void CollectionEventPopup::Answer(Callback callback) {
+void CollectionEventPopup::CallOrClose(Callback callback) {
   if (!InitializedOrOpen()) return;
   Audio::PlaySound(Audio::AudioActionNames::PlayUISelectionSound);
   if (callback)

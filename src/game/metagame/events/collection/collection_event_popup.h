@@ -14,8 +14,8 @@ class CollectionEventPopup : public QIV::UI::UIContainer, public IReskinnable {
   static void Describe(Engine::Description<CollectionEventPopup>& d);
 
   /// Calls the button's callback, which must close the popup. If there is no callback, closes the popup.
-  virtual void PlayButtonClicked() { Answer(playCallback); }
-  virtual void CloseButtonClicked() { Answer(closeCallback); }
+  virtual void PlayButtonClicked() { CallOrClose(playCallback); }
+  virtual void CloseButtonClicked() { CallOrClose(closeCallback); }
   void Close() override;
 
  protected:
@@ -25,7 +25,7 @@ class CollectionEventPopup : public QIV::UI::UIContainer, public IReskinnable {
   Callback playCallback, closeCallback;
 
  private:
-  void Answer(Callback callback);
+  void CallOrClose(Callback callback);
 };
 
 /// The Facebook button of the main screen and of the participants list.

@@ -29,17 +29,17 @@ void CollectionEventRewardEntry::Setup(CollectionEventMainUI& mainUI, const Reco
   if (!petAnchorInTemplate) petAnchorInTemplate = petAnchor->AnchoredPosition();
 
   const Reward& granted = reward.Reward;
-  const bool known = granted.itemType != ItemType::Undefined;  // the item may be missing in the catalog
+  const bool isInCatalog = granted.itemType != ItemType::Undefined;
   costText->Set(std::to_string(reward.cost));
   if (IsPetReward())
     rewardNameText->Set(Backend::Data::PetData::PetIdExtension::ToTranslation(
         CollectionEventService::Instance().GetEventPetId()));
   else
-    rewardNameText->Set(known ? ItemTypeStringExtension::ToTranslation(granted.itemType) : "");
-  rewardImage->SetEnabled(known);
-  if (known) rewardImage->SetSprite(SpriteConfiguration::Instance()->GetItemSprite(granted.itemType));
+    rewardNameText->Set(isInCatalog ? ItemTypeStringExtension::ToTranslation(granted.itemType) : "");
+  rewardImage->SetEnabled(isInCatalog);
+  if (isInCatalog) rewardImage->SetSprite(SpriteConfiguration::Instance()->GetItemSprite(granted.itemType));
   const int count = granted.itemType == ItemType::Pet ? 1 : granted.amount;  // a pet's amount is its id
-  rewardAmountText->Set(known ? 'x' + std::to_string(count) : "");
+  rewardAmountText->Set(isInCatalog ? 'x' + std::to_string(count) : "");
   UpdateEntry();
 }
 
@@ -66,9 +66,9 @@ void CollectionEventRewardEntry::UpdateEntry() {
 }
 
 void CollectionEventRewardEntry::UpdatePet() {
-  const bool shown = IsPetReward() && !rewardVO.AlreadyClaimed;
-  petHolder->SetActive(shown);
-  if (!shown) return petDisplay->Clear();
+  const bool isShown = IsPetReward() && !rewardVO.AlreadyClaimed;
+  petHolder->SetActive(isShown);
+  if (!isShown) return petDisplay->Clear();
   // The pet stands a little higher once the player can claim it.
   petAnchor->SetAnchoredPosition(IsReached() ? anchorOfReachedPet : *petAnchorInTemplate);
   const auto pet = CollectionEventService::Instance().GetEventPetId();
@@ -78,7 +78,7 @@ void CollectionEventRewardEntry::UpdatePet() {
 }
 
 void CollectionEventRewardEntry::Unlock(bool claimed) {
-  if (unlockedState) return;
+  if (unlockedState) return;  // the reward is already marked as claimed
   unlockedState = rewardVO.AlreadyClaimed = claimed;
   UpdateEntry();
   if (Object().Active()) claimAnimation->SetTrigger(claimed ? "Reward_claimed" : "Reward_unlocked");

@@ -24,7 +24,7 @@ ENGINE_REGISTER(DailyChallengeThreatContent);
 namespace {
 
 constexpr Metagame::CameraTarget::Flight threatFlight{.distance = 20, .speed = 0.25f, .xAngle = 40};
-constexpr float leastSecondsAtThreat = 0.1f;  // 0 would mean that the camera stays there
+constexpr float minSecondsAtThreat = 0.1f;  // 0 would mean that the camera stays there
 
 Engine::Asset<DailyChallengesThemeConfig> VisibleThemeConfig() {
   const DailyChallengeThemeId themeId = ThreatThemeId();
@@ -99,10 +99,11 @@ void DailyChallengeThreatContent::PlayArrivalSound() const {
 
 // ---- The flight
 
-bool DailyChallengeThreatContent::FlyIn(float secondsBeforeReturn, const Engine::Listener<State>& handler) {
+bool DailyChallengeThreatContent::FlyToThreat(float secondsBeforeReturn,
+                                              const Engine::Listener<State>& onState) {
   Metagame::CameraTarget::Flight flight = threatFlight;
-  flight.secondsBeforeReturn = std::max(secondsBeforeReturn, leastSecondsAtThreat);
-  if (!CameraTarget().AnimateIn(flight, handler)) return false;
+  flight.secondsBeforeReturn = std::max(secondsBeforeReturn, minSecondsAtThreat);
+  if (!CameraTarget().AnimateIn(flight, onState)) return false;
   if (CameraLookAtTarget* lookAt = CameraLookAt()) lookAt->LookAtTarget(&CameraTarget().Object());
   return true;
 }
@@ -131,7 +132,7 @@ bool DailyChallengeThreatContent::PlayIntroductionAnimation() {
   const auto theme = VisibleThemeConfig();
   const float secondsAtThreat = theme ? theme->IntroAnimationDuration() : 0;
   const bool isCameraFlying =
-      FlyIn(secondsAtThreat, Listen<&DailyChallengeThreatContent::IntroductionHandler>(this));
+      FlyToThreat(secondsAtThreat, Listen<&DailyChallengeThreatContent::IntroductionHandler>(this));
   if (isCameraFlying) PlayArrivalSound();
   return isCameraFlying;
 }
@@ -142,16 +143,16 @@ void DailyChallengeThreatContent::IntroductionHandler(State state) {
 }
 
 void DailyChallengeThreatContent::FinishIntroduction() {
-  using Steps = FTUE::DurationExtensions;
+  using TutorialSteps = FTUE::DurationExtensions;
   constexpr auto tutorial = FTUE::FTUEStep::ContextualDailyChallengeIntroduction;
   DailyChallengeService& service = DailyChallengeService::Instance();
   if (!service.IsAbleToPlay()) return;
   service.SetCurrentThemeIntroductionDone();
-  const bool hasTutorialBegun = Steps::IsInProgress(tutorial) || Steps::IsComplete(tutorial);
+  const bool hasTutorialBegun = TutorialSteps::IsInProgress(tutorial) || TutorialSteps::IsComplete(tutorial);
   if (hasTutorialBegun)
     ServiceLocator::GetUIService()->GetUIContainer<DailyChallengeWelcomeUIContainer>().ShowWelcome();
   else
-    Steps::Trigger(tutorial);
+    TutorialSteps::Trigger(tutorial);
 }
 
 // ---- The outro
@@ -160,7 +161,7 @@ bool DailyChallengeThreatContent::PlayOutroAnimation() {
   const auto theme = VisibleThemeConfig();
   const float secondsAtThreat = theme ? theme->OutroAnimationDuration() : 0;
   const bool isCameraFlying =
-      FlyIn(secondsAtThreat, Listen<&DailyChallengeThreatContent::OutroHandler>(this));
+      FlyToThreat(secondsAtThreat, Listen<&DailyChallengeThreatContent::OutroHandler>(this));
   if (isCameraFlying && !leavingSound.empty()) Vexo::Audio::PlaySound(std::string_view(leavingSound));
   return isCameraFlying;
 }

@@ -46,7 +46,7 @@ class DailyChallengeThreatContent : public Vexo::SceneBehaviour {
   using State = Metagame::CameraTarget::State;
 
   void TurnCameraWithThreat();
-  bool FlyIn(float secondsBeforeReturn, const Engine::Listener<State>& handler);
+  bool FlyToThreat(float secondsBeforeReturn, const Engine::Listener<State>& onState);
   bool UpdateFlightState(State newState);
   void IntroductionHandler(State state);
   void OutroHandler(State state);
