@@ -11,8 +11,8 @@ constexpr const char* idKey = "Device/AdvertisingId";
 /// Returns random digits with dashes in the usual places: "01234567-89ab-cdef-0123-456789abcdef".
 std::string MakeId() {
   std::string id = Engine::Crypto::Hex(Engine::Crypto::RandomBytes(16));
-  // From back to front, so that no dash moves the places of the others.
-  for (const std::size_t place : {20, 16, 12, 8}) id.insert(place, "-");
+  // From back to front, so that no dash moves the positions of the others.
+  for (const std::size_t position : {20, 16, 12, 8}) id.insert(position, "-");
   return id;
 }
 

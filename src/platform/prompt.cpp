@@ -21,14 +21,14 @@ struct PromptQueue {
 };
 
 /// Returns the queue, after it has removed the prompts whose asker no longer exists.
-PromptQueue& UpdatedQueue() {
+PromptQueue& PrunedQueue() {
   auto& queue = Engine::State::Get<PromptQueue>();
   std::erase_if(queue.open, [](const OpenPrompt& prompt) { return !prompt.asker; });
   return queue;
 }
 
 OpenPrompt* FindPrompt(Prompts::Id id) {
-  for (OpenPrompt& prompt : UpdatedQueue().open)
+  for (OpenPrompt& prompt : PrunedQueue().open)
     if (prompt.shown.id == id) return &prompt;
   return nullptr;
 }
@@ -63,7 +63,7 @@ void GiveDefaultAnswer(Prompts::Id id) {
 }  // namespace
 
 Prompts::Id Prompts::Post(Engine::Tracked* asker, Prompt prompt, OnAnswer onAnswer) {
-  PromptQueue& queue = UpdatedQueue();
+  PromptQueue& queue = PrunedQueue();
   const Id id = ++queue.lastId;
   const double seconds = prompt.seconds;
   queue.open.push_back({.shown = {.id = id, .revision = 0, .prompt = std::move(prompt)},
@@ -86,20 +86,20 @@ void Prompts::Update(Id id, Prompt prompt) {
 }
 
 void Prompts::Withdraw(Id id) {
-  std::erase_if(UpdatedQueue().open, [id](const OpenPrompt& prompt) { return prompt.shown.id == id; });
+  std::erase_if(PrunedQueue().open, [id](const OpenPrompt& prompt) { return prompt.shown.id == id; });
 }
 
 bool Prompts::IsOpen(Id id) { return FindPrompt(id) != nullptr; }
 
-void Prompts::SetViewer(Engine::Tracked* viewer) { UpdatedQueue().viewer = viewer; }
+void Prompts::SetViewer(Engine::Tracked* viewer) { PrunedQueue().viewer = viewer; }
 
 const Prompts::Shown* Prompts::Current() {
-  const auto& open = UpdatedQueue().open;
+  const auto& open = PrunedQueue().open;
   return open.empty() ? nullptr : &open.front().shown;
 }
 
 void Prompts::Answer(Prompt::Answer answer) {
-  if (Current()) DeliverAnswer(UpdatedQueue().open.front(), std::move(answer));
+  if (Current()) DeliverAnswer(PrunedQueue().open.front(), std::move(answer));
 }
 
 void Prompts::Choose(std::string choice) {

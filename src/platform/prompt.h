@@ -30,8 +30,8 @@ struct Prompt {
   struct Item {
     std::string id{}, title{}, text{};  // title and text are shown untranslated
     std::string picture{};
-    bool picked = false;  // whether the item is picked when the window opens
-    bool own = false;     // the player has written it
+    bool picked = false;        // whether the item is picked when the window opens
+    bool isFromPlayer = false;  // a chat message that the player has written
   };
   /// A button, labelled with the term "Prompt/" + name. The first one is the prominent one.
   struct Choice {

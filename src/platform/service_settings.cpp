@@ -24,7 +24,7 @@ std::string_view WithoutBlanks(std::string_view text) {
 }
 
 /// Adds the settings in the text, except those that already have a value.
-void AddSettingsOf(std::string_view text, SettingsByName& settings) {
+void AddMissingSettings(std::string_view text, SettingsByName& settings) {
   while (!text.empty()) {
     const std::size_t lineLength = std::min(text.find('\n'), text.size());
     const std::string_view line = WithoutBlanks(text.substr(0, lineLength));
@@ -49,9 +49,9 @@ struct SettingsOfFiles {
   SettingsOfFiles() {
     // The first file that contains a setting wins.
     if (const char* chosenPath = std::getenv("PUFFLEWICK_SETTINGS"))
-      AddSettingsOf(Engine::Files::Read(chosenPath).value_or(""), values);
+      AddMissingSettings(Engine::Files::Read(chosenPath).value_or(""), values);
     for (const std::string& folder : {Engine::Files::DataFolder(), Engine::Files::SharedFolder()})
-      AddSettingsOf(Engine::Files::Read(SettingsPathIn(folder)).value_or(""), values);
+      AddMissingSettings(Engine::Files::Read(SettingsPathIn(folder)).value_or(""), values);
   }
   SettingsByName values;
   SettingsByName unsaved;  // secrets that could not be written yet
@@ -98,7 +98,7 @@ std::string ServiceSettings::Secret(std::string_view name, int length) {
   // be about to.
   const std::string path = SettingsPathIn(Engine::Files::SharedFolder());
   const Engine::FileLock lock(path + lockEnding);
-  AddSettingsOf(Engine::Files::Read(path).value_or(""), stored.values);
+  AddMissingSettings(Engine::Files::Read(path).value_or(""), stored.values);
   if (const auto value = FindSetting(name)) return *value;
 
   const std::string secret = Engine::Crypto::Hex(Engine::Crypto::RandomBytes(length)).substr(0, length);

@@ -32,8 +32,8 @@ std::string TimeServer::Answer(std::string_view request) {
   reply[3] = -10;                // precision: about a millisecond
   reply.replace(12, 4, "LOCL");  // where the time comes from
   const std::string now = PacketTime();
-  for (const std::size_t place : {referenceTimeAt, receiveTimeAt, transmitTimeAt})
-    reply.replace(place, timeLength, now);
+  for (const std::size_t offset : {referenceTimeAt, receiveTimeAt, transmitTimeAt})
+    reply.replace(offset, timeLength, now);
   // The client recognises the reply to its request by this field.
   reply.replace(originTimeAt, timeLength, request.substr(transmitTimeAt, timeLength));
   return reply;

@@ -89,10 +89,10 @@ class BackendService : public Vexo::LoadingScreenProgressPart {
   std::string GetAdConfigJson() const;
   std::string GetRateUsConfigJson() const;
 
-  /// Pulls title data, inventory and balances, but not the player's record. With `afterInventoryChanges`,
+  /// Pulls title data, inventory and balances, but not the player's record. With `waitForInventoryChanges`,
   /// first waits until the backend has answered all inventory changes. Calls `onApplied` when the inventory
   /// is up to date.
-  void UpdateCombinedPlayerInfo(bool afterInventoryChanges = false, std::function<void()> onApplied = {});
+  void UpdateCombinedPlayerInfo(bool waitForInventoryChanges = false, std::function<void()> onApplied = {});
   struct InventoryAnswer {
     int inventoryVersion = 0;                   // ActionService::InventoryVersion() when the request was sent
     const ActionBaseGeneric* change = nullptr;  // the inventory change that got this answer, or null

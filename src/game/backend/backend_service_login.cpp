@@ -288,8 +288,9 @@ void BackendService::RunLoginSteps(const LoginPtr& login) {
   ApplyLoginResult(login->result);
   const auto continueLogin = [this, login](bool hasSentActions) {
     login->hasSentQueuedActions = hasSentActions;
-    const int version = ReadUserDataNumber(login->result.InfoResultPayload, UserData::titleKeyClientVersion);
-    const bool needsMigration = !login->result.NewlyCreated && version <= lastVersionToMigrate;
+    const int dataVersion =
+        ReadUserDataNumber(login->result.InfoResultPayload, UserData::titleKeyClientVersion);
+    const bool needsMigration = !login->result.NewlyCreated && dataVersion <= lastVersionToMigrate;
     needsMigration ? MigratePlayerData(login) : ExecuteLiveOpsHooks(login);
   };
   // After a change of account, limit the wait for the queue: the spinner covers the game until the new

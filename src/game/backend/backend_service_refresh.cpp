@@ -71,11 +71,11 @@ std::string BackendService::GetTitleData(std::string_view key) const {
   return value ? *value : std::string();
 }
 
-void BackendService::UpdateCombinedPlayerInfo(bool afterInventoryChanges, std::function<void()> onApplied) {
+void BackendService::UpdateCombinedPlayerInfo(bool waitForInventoryChanges, std::function<void()> onApplied) {
   if (onApplied) onInventoryApplied.push_back(std::move(onApplied));
-  // With `afterInventoryChanges`, the request waits in the queue until the backend knows all purchases and
+  // With `waitForInventoryChanges`, the request waits in the queue until the backend knows all purchases and
   // rewards.
-  auto request = std::make_shared<PlayFabGetPlayerCombinedInfoAction>(afterInventoryChanges);
+  auto request = std::make_shared<PlayFabGetPlayerCombinedInfoAction>(waitForInventoryChanges);
   // The listener belongs to the request, so it captures a plain pointer.
   request->OnDone().RegisterListener([this, request = request.get()](const CombinedInfo& info) {
     playFabPlayerInfo = info;
@@ -92,7 +92,8 @@ void BackendService::ApplyInventory(const CombinedInfo& info, InventoryAnswer an
                                     std::function<void()> onApplied) {
   if (onApplied) onInventoryApplied.push_back(std::move(onApplied));
   const bool isOutdated = IsOutdated(answer);
-  if (isOutdated) UpdateCombinedPlayerInfo(/*afterInventoryChanges=*/true);  // requests the present inventory
+  if (isOutdated)
+    UpdateCombinedPlayerInfo(/*waitForInventoryChanges=*/true);  // requests the present inventory
   // Without any balances, and after a change of account, outdated ones are better than those in the game.
   const bool hasBalances = InventoryService::Instance().GetCurrency(BackendSettings::PlayFabCoinsCurrency);
   if (isOutdated && hasBalances && !answer.isAfterAccountSwitch) return;

@@ -98,7 +98,7 @@ void PromptWindow::ShowItems(const Prompt& prompt) {
     const int index = static_cast<int>(itemViews.size());
     // In a chat, the player's own messages look different.
     PromptItemView& view =
-        (promptItem.own && ownItem ? ownItem : item).Instantiate({.parent = &items->Object()});
+        (promptItem.isFromPlayer && ownItem ? ownItem : item).Instantiate({.parent = &items->Object()});
     view.Object().SetName("Item" + std::to_string(index));
     view.Show(promptItem);
     if (auto* button = view.Get<Engine::Button>())

@@ -27,7 +27,8 @@ class AdPlayer : public Engine::Tracked {
       prompt.choices = {{"finish"}, {"skip"}, {"fail"}, {.name = "leave", .closes = false}};
     }
     Prompts::Post(this, std::move(prompt), [then](const Prompt::Answer& answer) {
-      if (answer.choice == "leave") return Engine::App::SimulateBackground(/*seconds=*/0);
+      if (answer.choice == "leave")
+        return Engine::App::SimulateBackground(/*seconds=*/0);  // the ad stays open
       then(answer.choice == "skip"   ? AdResult::Skipped
            : answer.choice == "fail" ? AdResult::Failed
                                      : AdResult::Finished);
@@ -38,7 +39,7 @@ class AdPlayer : public Engine::Tracked {
   ServiceLog serviceLog{"ads.txt"};
 };
 
-bool HasAdFor(const std::string& id) { return !EmbeddedAds::Instance().withoutAds.contains(id); }
+bool HasAdFor(const std::string& id) { return !EmbeddedAds::Instance().idsWithoutAds.contains(id); }
 
 class EmbeddedZoneAdNetwork : public Engine::Tracked, public IZoneAdNetwork {
  public:

@@ -18,7 +18,7 @@ struct EmbeddedAds {
   /// If set, the next ad ends with this result, and no Prompt opens.
   std::optional<AdResult> nextOutcome;
   /// Ids of zones and placements for which there is no ad.
-  std::set<std::string> withoutAds;
+  std::set<std::string> idsWithoutAds;
 };
 
 }  // namespace Platform

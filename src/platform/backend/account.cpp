@@ -15,7 +15,7 @@ constexpr std::size_t maxCustomDataLength = 2000;
 
 /// How long it takes until the balance rises by one. A multiple of 1000, as the game counts the time until
 /// the next life in whole seconds.
-std::int64_t RechargeMilliseconds(const Currency& currency) {
+std::int64_t MillisecondsPerRecharge(const Currency& currency) {
   const std::int64_t seconds = millisecondsPerDay / 1000 / currency.rechargeRate;
   return seconds * 1000;
 }
@@ -28,12 +28,12 @@ std::int64_t InstanceNumber(std::string_view instanceId) {
 }
 
 /// Empty when the text is damaged.
-Json StoredObject(std::string_view text) {
+Json ParseStoredObject(std::string_view text) {
   Json object = Json::parse(text, nullptr, /*allow_exceptions=*/false);
   return object.is_object() ? object : Json::object();
 }
 
-[[noreturn]] void RefuseInstance() {
+[[noreturn]] void RefuseUnknownInstance() {
   throw Refusal(ErrorCode::ItemNotOwned, "The player has no such item instance");
 }
 
@@ -44,8 +44,8 @@ Account Account::Make(Engine::Database& database, const Title& title, std::int64
   for (char& digit : id)  // to upper case
     if (digit >= 'a') digit = static_cast<char>(digit - 'a' + 'A');
   database.Run("INSERT INTO accounts (id, created) VALUES (?, ?)", id, now);
-  const std::int64_t number = *database.Int("SELECT last_insert_rowid()");
-  Account account(database, title, now, number);
+  const std::int64_t accountNumber = *database.Int("SELECT last_insert_rowid()");
+  Account account(database, title, now, accountNumber);
   for (const Currency& currency : title.currencies)
     account.SetBalance(currency.code, currency.initialDeposit);
   // Store empty lists: they replace those that the game may still hold from another account.
@@ -55,11 +55,12 @@ Account Account::Make(Engine::Database& database, const Title& title, std::int64
 }
 
 std::string Account::PlayFabId() const {
-  return *database.Text("SELECT id FROM accounts WHERE number = ?", number);
+  return *database.Text("SELECT id FROM accounts WHERE number = ?", accountNumber);
 }
 
 std::string Account::FacebookId() const {
-  return database.Text("SELECT id FROM links WHERE account = ? AND kind = 'facebook'", number).value_or("");
+  return database.Text("SELECT id FROM links WHERE account = ? AND kind = 'facebook'", accountNumber)
+      .value_or("");
 }
 
 int Account::Balance(std::string_view currencyCode) const {
@@ -68,7 +69,7 @@ int Account::Balance(std::string_view currencyCode) const {
 
 void Account::SetBalance(std::string_view currencyCode, int amount, std::int64_t changedAt) {
   const std::int64_t rechargingSince = BalanceNow(RequireCurrency(currencyCode)).rechargingSince;
-  database.Run("INSERT OR REPLACE INTO balances VALUES (?, ?, ?, ?, ?)", number, currencyCode, amount,
+  database.Run("INSERT OR REPLACE INTO balances VALUES (?, ?, ?, ?, ?)", accountNumber, currencyCode, amount,
                rechargingSince, changedAt);
 }
 
@@ -80,13 +81,13 @@ void Account::StoreRechargedBalances() {
     database.Run(
         "UPDATE balances SET amount = ?, since = ? "
         "WHERE account = ? AND code = ? AND (amount <> ? OR since > ?)",
-        amount, rechargingSince, number, currency.code, amount, now);
+        amount, rechargingSince, accountNumber, currency.code, amount, now);
   }
 }
 
 std::int64_t Account::BalanceChangedAt(std::string_view currencyCode) const {
   const auto changed =
-      database.Int("SELECT changed FROM balances WHERE account = ? AND code = ?", number, currencyCode)
+      database.Int("SELECT changed FROM balances WHERE account = ? AND code = ?", accountNumber, currencyCode)
           .value_or(0);
   return changed > now ? 0 : changed;  // a time in the future comes from a wrong clock
 }
@@ -109,12 +110,14 @@ bool Account::TryToPay(std::string_view currencyCode, int amount) {
 }
 
 bool Account::Owns(std::string_view itemId) const {
-  return database.Int("SELECT 1 FROM items WHERE account = ? AND item = ?", number, itemId).has_value();
+  return database.Int("SELECT 1 FROM items WHERE account = ? AND item = ?", accountNumber, itemId)
+      .has_value();
 }
 
 int Account::UsesLeft(std::string_view itemId) const {
   return static_cast<int>(
-      database.Int("SELECT uses FROM items WHERE account = ? AND item = ?", number, itemId).value_or(0));
+      database.Int("SELECT uses FROM items WHERE account = ? AND item = ?", accountNumber, itemId)
+          .value_or(0));
 }
 
 Json Account::Grant(const CatalogItem& item, int count) {
@@ -132,9 +135,9 @@ Json Account::Grant(const CatalogItem& item, int count) {
 int Account::Consume(std::string_view instanceId, int count) {
   const std::int64_t instance = InstanceNumber(instanceId);
   // Items that can't be used up, such as pets, have null here. They count as having no uses left.
-  const auto uses =
-      database.Int("SELECT ifnull(uses, 0) FROM items WHERE number = ? AND account = ?", instance, number);
-  if (!uses) RefuseInstance();
+  const auto uses = database.Int("SELECT ifnull(uses, 0) FROM items WHERE number = ? AND account = ?",
+                                 instance, accountNumber);
+  if (!uses) RefuseUnknownInstance();
   const std::int64_t remaining = *uses - count;
   if (remaining < 0) throw Refusal(ErrorCode::NoRemainingUses, "The item has too few uses left");
   if (remaining == 0)
@@ -146,10 +149,11 @@ int Account::Consume(std::string_view instanceId, int count) {
 
 void Account::MergeCustomData(std::string_view instanceId, const Json& data) {
   const std::int64_t instance = InstanceNumber(instanceId);
-  const auto stored = database.Text(
-      "SELECT ifnull(custom_data, '{}') FROM items WHERE number = ? AND account = ?", instance, number);
-  if (!stored) RefuseInstance();
-  Json merged = StoredObject(*stored);
+  const auto stored =
+      database.Text("SELECT ifnull(custom_data, '{}') FROM items WHERE number = ? AND account = ?", instance,
+                    accountNumber);
+  if (!stored) RefuseUnknownInstance();
+  Json merged = ParseStoredObject(*stored);
   merged.update(data);
   const std::string text = merged.dump();
   if (text.size() > maxCustomDataLength)
@@ -158,23 +162,24 @@ void Account::MergeCustomData(std::string_view instanceId, const Json& data) {
 }
 
 std::optional<std::string> Account::UserData(std::string_view key) const {
-  return database.Text("SELECT value FROM user_data WHERE account = ? AND key = ?", number, key);
+  return database.Text("SELECT value FROM user_data WHERE account = ? AND key = ?", accountNumber, key);
 }
 
 void Account::SetUserData(std::string_view key, std::string_view value) {
-  if (database.Run("UPDATE user_data SET value = ? WHERE account = ? AND key = ?", value, number, key) > 0)
+  if (database.Run("UPDATE user_data SET value = ? WHERE account = ? AND key = ?", value, accountNumber,
+                   key) > 0)
     return;
-  if (*database.Int("SELECT count(*) FROM user_data WHERE account = ?", number) >= maxUserDataKeys)
+  if (*database.Int("SELECT count(*) FROM user_data WHERE account = ?", accountNumber) >= maxUserDataKeys)
     throw Refusal(ErrorCode::LimitExceeded, "The user data has too many keys");
-  database.Run("INSERT INTO user_data VALUES (?, ?, ?)", number, key, value);
+  database.Run("INSERT INTO user_data VALUES (?, ?, ?)", accountNumber, key, value);
 }
 
 void Account::RemoveUserData(std::string_view key) {
-  database.Run("DELETE FROM user_data WHERE account = ? AND key = ?", number, key);
+  database.Run("DELETE FROM user_data WHERE account = ? AND key = ?", accountNumber, key);
 }
 
 Json Account::UserDataList(std::string_view key, const char* listName) const {
-  Json list = StoredObject(UserData(key).value_or("{}"))[listName];
+  Json list = ParseStoredObject(UserData(key).value_or("{}"))[listName];
   return list.is_array() ? list : Json::array();
 }
 
@@ -189,7 +194,7 @@ Json Account::InventoryJson() const {
   Json items = Json::array(), balances = Json::object(), recharges = Json::object();
   for (auto rows = database.Query(
            "SELECT number, item, granted, uses, custom_data FROM items WHERE account = ? ORDER BY number",
-           number);
+           accountNumber);
        rows.Next();)
     items.push_back(InstanceJson(rows));
   for (const Currency& currency : title.currencies) {
@@ -197,7 +202,7 @@ Json Account::InventoryJson() const {
     balances[currency.code] = amount;
     if (currency.rechargeRate == 0) continue;
     // Round up, so that no life recharges in the game earlier than on the backend.
-    const std::int64_t seconds = (rechargingSince + RechargeMilliseconds(currency) - now + 999) / 1000;
+    const std::int64_t seconds = (rechargingSince + MillisecondsPerRecharge(currency) - now + 999) / 1000;
     recharges[currency.code] = {{"RechargeMax", currency.rechargeMax},
                                 {"SecondsToRecharge", amount < currency.rechargeMax ? seconds : 0}};
   }
@@ -210,14 +215,16 @@ Json Account::InventoryJson() const {
 
 Json Account::CombinedInfo() const {
   Json accountInfo = {{"PlayFabId", PlayFabId()}};
-  for (auto links = database.Query("SELECT kind, id FROM links WHERE account = ?", number); links.Next();) {
+  for (auto links = database.Query("SELECT kind, id FROM links WHERE account = ?", accountNumber);
+       links.Next();) {
     const std::string kind = links.Text(0);
     if (kind == "android") accountInfo["AndroidDeviceInfo"]["AndroidDeviceId"] = links.Text(1);
     if (kind == "ios") accountInfo["IosDeviceInfo"]["IosDeviceId"] = links.Text(1);
     if (kind == "facebook") accountInfo["FacebookInfo"]["FacebookId"] = links.Text(1);
   }
   Json userData = Json::object(), titleData = Json::object(), inventory = InventoryJson();
-  for (auto rows = database.Query("SELECT key, value FROM user_data WHERE account = ?", number); rows.Next();)
+  for (auto rows = database.Query("SELECT key, value FROM user_data WHERE account = ?", accountNumber);
+       rows.Next();)
     userData[rows.Text(0)]["Value"] = rows.Text(1);
   for (auto& [key, text] : title.DataAt(now)) titleData[key] = std::move(text);
 
@@ -239,26 +246,26 @@ const Currency& Account::RequireCurrency(std::string_view currencyCode) const {
 
 /// Returns the stored balance and what has recharged since.
 Account::RechargedBalance Account::BalanceNow(const Currency& currency) const {
-  auto row = database.Query("SELECT amount, since FROM balances WHERE account = ? AND code = ?", number,
-                            currency.code);
+  auto row = database.Query("SELECT amount, since FROM balances WHERE account = ? AND code = ?",
+                            accountNumber, currency.code);
   if (!row.Next()) return {currency.initialDeposit, now};  // a currency that is newer than the account
   const int storedAmount = static_cast<int>(row.Int(0));
   if (currency.rechargeRate == 0 || storedAmount >= currency.rechargeMax) return {storedAmount, now};
-  const std::int64_t storedSince = std::min(row.Int(1), now);  // not in the future, as the clock may be wrong
-  const std::int64_t period = RechargeMilliseconds(currency);
-  const std::int64_t recharged = (now - storedSince) / period;
+  const std::int64_t periodStart = std::min(row.Int(1), now);  // not in the future, as the clock may be wrong
+  const std::int64_t periodLength = MillisecondsPerRecharge(currency);
+  const std::int64_t recharged = (now - periodStart) / periodLength;
   if (storedAmount + recharged >= currency.rechargeMax) return {currency.rechargeMax, now};
   // The current recharge period began when the last full one ended.
-  return {storedAmount + static_cast<int>(recharged), storedSince + recharged * period};
+  return {storedAmount + static_cast<int>(recharged), periodStart + recharged * periodLength};
 }
 
 /// Adds one item without its contents. Returns the number of the instance, which may be an older one, as a
 /// player has at most one instance of each item.
 std::int64_t Account::AddInstance(const CatalogItem& item, int count) {
   if (!Owns(item.id))
-    database.Run("INSERT INTO items (account, item, granted) VALUES (?, ?, ?)", number, item.id, now);
+    database.Run("INSERT INTO items (account, item, granted) VALUES (?, ?, ?)", accountNumber, item.id, now);
   const std::int64_t instance =
-      *database.Int("SELECT number FROM items WHERE account = ? AND item = ?", number, item.id);
+      *database.Int("SELECT number FROM items WHERE account = ? AND item = ?", accountNumber, item.id);
   if (item.kind == CatalogItem::Kind::Stack)
     database.Run("UPDATE items SET uses = min(ifnull(uses, 0) + ?, ?) WHERE number = ?", count, maxBalance,
                  instance);
@@ -291,7 +298,7 @@ Json Account::InstanceJson(const Engine::Database::Rows& row) const {
   instance["ItemInstanceId"] = std::to_string(row.Int(numberColumn));
   instance["PurchaseDate"] = DateText(row.Int(grantedColumn));
   if (!row.IsNull(usesColumn)) instance["RemainingUses"] = row.Int(usesColumn);
-  if (!row.IsNull(customDataColumn)) instance["CustomData"] = StoredObject(row.Text(customDataColumn));
+  if (!row.IsNull(customDataColumn)) instance["CustomData"] = ParseStoredObject(row.Text(customDataColumn));
   return instance;
 }
 

@@ -26,13 +26,13 @@ class Account {
  public:
   static constexpr int maxBalance = 1'000'000'000;
 
-  Account(Engine::Database& database, const Title& title, std::int64_t now, std::int64_t number)
-      : database(database), title(title), now(now), number(number) {}
+  Account(Engine::Database& database, const Title& title, std::int64_t now, std::int64_t accountNumber)
+      : database(database), title(title), now(now), accountNumber(accountNumber) {}
   /// Makes an account with the initial deposit of each currency.
   static Account Make(Engine::Database& database, const Title& title, std::int64_t now);
 
   /// The account's number in the database.
-  std::int64_t Number() const { return number; }
+  std::int64_t Number() const { return accountNumber; }
   /// The id by which the game knows the account.
   std::string PlayFabId() const;
   /// Empty if the account isn't linked to Facebook.
@@ -90,7 +90,7 @@ class Account {
   Engine::Database& database;
   const Title& title;
   const std::int64_t now;  // UTC milliseconds
-  const std::int64_t number;
+  const std::int64_t accountNumber;
 };
 
 }  // namespace Platform::Backend

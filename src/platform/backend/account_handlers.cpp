@@ -52,16 +52,17 @@ std::int64_t MakeLinkedAccount(const Call& call, std::string_view kind, const st
 
 /// `kind` and `id` name the device or the social account that the player logs in with.
 std::string LogIn(Call& call, std::string_view kind, const std::string& id) {
-  const auto existingNumber = FindLinkedAccount(call, kind, id);
-  const std::int64_t number = existingNumber ? *existingNumber : MakeLinkedAccount(call, kind, id);
-  const std::string ticket = StartSession(call, number);
-  Account account = call.AccountOf(number);
+  const auto linkedAccount = FindLinkedAccount(call, kind, id);
+  const std::int64_t accountNumber = linkedAccount ? *linkedAccount : MakeLinkedAccount(call, kind, id);
+  const std::string ticket = StartSession(call, accountNumber);
+  Account account = call.AccountOf(accountNumber);
   account.StoreRechargedBalances();  // keeps recharged lives even if the server's clock is set back
   Json result = {
-      {"SessionTicket", ticket}, {"PlayFabId", account.PlayFabId()}, {"NewlyCreated", !existingNumber}};
-  if (const auto lastLogin = call.database.Int("SELECT last_login FROM accounts WHERE number = ?", number))
+      {"SessionTicket", ticket}, {"PlayFabId", account.PlayFabId()}, {"NewlyCreated", !linkedAccount}};
+  if (const auto lastLogin =
+          call.database.Int("SELECT last_login FROM accounts WHERE number = ?", accountNumber))
     result["LastLoginTime"] = DateText(*lastLogin);
-  call.database.Run("UPDATE accounts SET last_login = ? WHERE number = ?", call.now, number);
+  call.database.Run("UPDATE accounts SET last_login = ? WHERE number = ?", call.now, accountNumber);
   if (call.arguments.Has("InfoRequestParameters")) result["InfoResultPayload"] = account.CombinedInfo();
   return ToText(result);
 }

@@ -42,7 +42,7 @@ std::string ReadRewardItem(const ContentLine& line, const Title& title) {
 ChallengeCalendar ChallengeCalendar::Read(const std::vector<ContentLine>& lines, const Title& title) {
   ChallengeCalendar calendar;
   for (const ContentLine& line : lines) calendar.ReadLine(line, title);
-  if (calendar.tutorialLevels.empty() || calendar.levelSets.empty() || calendar.cycle.empty())
+  if (calendar.tutorialLevels.empty() || calendar.levelSets.empty() || calendar.themesOfDays.empty())
     lines.front().Fail("expected a tutorial, and at least one set and one day");
   return calendar;
 }
@@ -90,7 +90,7 @@ void ChallengeCalendar::ReadTutorial(const ContentLine& line, const Title& title
 /// Adds a day to the cycle of days, with the themes of its challenge.
 void ChallengeCalendar::ReadDay(const ContentLine& line) {
   line.AllowOnlyKeys({"themes"});
-  const auto& names = cycle.emplace_back(line.Words("themes"));
+  const auto& names = themesOfDays.emplace_back(line.Words("themes"));
   if (names.empty()) line.Fail("expected at least one name in themes=");
   for (const std::string& name : names) {
     if (!FindTheme(name)) line.Fail("no theme \"" + name + "\" is defined above this line");
@@ -111,9 +111,9 @@ std::vector<std::string> ChallengeCalendar::ThemeNames() const {
 }
 
 std::size_t ChallengeCalendar::MostLevelsOfATheme() const {
-  std::size_t most = tutorialLevels.size();
-  for (const std::vector<int>& levels : levelSets) most = std::max(most, levels.size());
-  return most;
+  std::size_t mostLevels = tutorialLevels.size();
+  for (const std::vector<int>& levels : levelSets) mostLevels = std::max(mostLevels, levels.size());
+  return mostLevels;
 }
 
 /// Days begin at `startHour`. Returns day 0 for earlier times.
@@ -126,12 +126,12 @@ std::int64_t ChallengeCalendar::StartOf(std::int64_t day) const {
 }
 
 const std::vector<std::string>& ChallengeCalendar::ThemesOf(std::int64_t day) const {
-  return cycle[static_cast<std::size_t>(day) % cycle.size()];
+  return themesOfDays[static_cast<std::size_t>(day) % themesOfDays.size()];
 }
 
-/// Returns how many themes all days before this one have together. The days of `cycle` repeat.
+/// Returns how many themes all days before this one have together. The days of `themesOfDays` repeat.
 std::int64_t ChallengeCalendar::CountThemesBefore(std::int64_t day) const {
-  const std::int64_t cycleDays = std::ssize(cycle);
+  const std::int64_t cycleDays = std::ssize(themesOfDays);
   const std::int64_t fullCycles = day / cycleDays, daysOfLastCycle = day % cycleDays;
   std::int64_t count = 0;
   for (std::int64_t i = 0; i < cycleDays; ++i) {
@@ -148,11 +148,11 @@ std::string ChallengeCalendar::JsonAt(std::int64_t utcMilliseconds) const {
     Json levelsOfThemes = Json::array();
     // Each theme gets the next set of levels, also from one day to the next. An empty rewardItemId keeps the
     // theme's usual reward.
-    auto levelSet = static_cast<std::size_t>(CountThemesBefore(day));
+    auto levelSetIndex = static_cast<std::size_t>(CountThemesBefore(day));
     for (const std::string& name : ThemesOf(day)) {
       levelsOfThemes.push_back(
-          {{"theme", name}, {"rewardItemId", ""}, {"levels", levelSets[levelSet % levelSets.size()]}});
-      ++levelSet;
+          {{"theme", name}, {"rewardItemId", ""}, {"levels", levelSets[levelSetIndex % levelSets.size()]}});
+      ++levelSetIndex;
     }
     // Each challenge ends when the next one begins, so that one is always running.
     challenges.push_back({{"id", ChallengeIdOf(day)},

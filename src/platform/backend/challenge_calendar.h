@@ -52,7 +52,7 @@ class ChallengeCalendar {
   int tutorialHours = 0;
   std::vector<Theme> themes;
   std::vector<std::vector<int>> levelSets;
-  std::vector<std::vector<std::string>> cycle;  // the themes of each day
+  std::vector<std::vector<std::string>> themesOfDays;  // one entry for each day of the cycle
 };
 
 }  // namespace Platform::Backend

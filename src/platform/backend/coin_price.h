@@ -11,17 +11,17 @@ namespace Platform {
 template <class Table>
 int GemsForCoins(const Table& table, int missingCoins) {
   if (missingCoins <= 0 || table.empty()) return -1;
-  std::size_t upper = 0;
-  while (upper + 1 < table.size() && table[upper].Coins < missingCoins) ++upper;
-  const typename Table::value_type origin{};
-  const auto &from = upper > 0 ? table[upper - 1] : origin, &to = table[upper];
-  if (from.Coins < 0 || from.Gems < 0 || to.Gems < 0 || to.Coins <= 0) return -1;
-  if (to.Coins <= from.Coins) return std::max(from.Gems, 1);
+  std::size_t upperIndex = 0;
+  while (upperIndex + 1 < table.size() && table[upperIndex].Coins < missingCoins) ++upperIndex;
+  const typename Table::value_type zeroRow{};
+  const auto &lowerRow = upperIndex > 0 ? table[upperIndex - 1] : zeroRow, &upperRow = table[upperIndex];
+  if (lowerRow.Coins < 0 || lowerRow.Gems < 0 || upperRow.Gems < 0 || upperRow.Coins <= 0) return -1;
+  if (upperRow.Coins <= lowerRow.Coins) return std::max(lowerRow.Gems, 1);
   // Keep single precision, and the rounding of halves to even: prices depend on both.
   const float coinsPerGem =
-      static_cast<float>(to.Coins - from.Coins) / static_cast<float>(to.Gems - from.Gems);
+      static_cast<float>(upperRow.Coins - lowerRow.Coins) / static_cast<float>(upperRow.Gems - lowerRow.Gems);
   const float gems =
-      static_cast<float>(from.Gems) + static_cast<float>(missingCoins - from.Coins) / coinsPerGem;
+      static_cast<float>(lowerRow.Gems) + static_cast<float>(missingCoins - lowerRow.Coins) / coinsPerGem;
   return static_cast<int>(std::clamp(std::nearbyint(gems), 1.f, 1e9f));
 }
 

@@ -110,10 +110,10 @@ std::string RunFunction(const Handler& function, Call& call) {
 std::string_view OperationOf(const Engine::HttpCall& request) {
   constexpr std::string_view folder = "/Client/";
   const std::string_view path = std::string_view(request.address).substr(0, request.address.find('?'));
-  const auto place = path.find(folder);
-  if (place == path.npos || !request.body)
+  const auto folderStart = path.find(folder);
+  if (folderStart == path.npos || !request.body)
     throw Refusal(ErrorCode::OperationNotFound, "Expected POST /Client/<Operation>");
-  return path.substr(place + folder.size());
+  return path.substr(folderStart + folder.size());
 }
 
 Engine::HttpReply JsonReply(int status, std::string body) {
@@ -193,8 +193,8 @@ Engine::HttpReply EmbeddedBackend::CarryOut(const Engine::HttpCall& request) {
   if (handler.access == Access::Cheats && !options.allowsCheats)
     throw Refusal(ErrorCode::NotAuthorized, "Cheats need debug mode");
 
-  const bool changes = handler.access == Access::Changes || handler.access == Access::Cheats;
-  const std::string actionId = changes ? fields.Object("CustomTags").OptionalText("actionId") : "";
+  const bool isChange = handler.access == Access::Changes || handler.access == Access::Cheats;
+  const std::string actionId = isChange ? fields.Object("CustomTags").OptionalText("actionId") : "";
   if (const auto storedAnswer = actionId.empty() ? std::nullopt : FindStoredAnswer(call, actionId)) {
     Engine::HttpReply reply = SuccessReply(*storedAnswer);
     reply.headers.push_back({repeatedHeader, "1"});

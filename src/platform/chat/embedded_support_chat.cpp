@@ -124,8 +124,8 @@ void EmbeddedSupportChat::Resolve() {
 /// Returns the conversation of the player who is logged in.
 EmbeddedSupportChat::Conversation& EmbeddedSupportChat::FindOrAddConversation() {
   auto& all = conversations->all;
-  const auto own = std::ranges::find(all, userId, &Conversation::userId);
-  return own != all.end() ? *own : all.emplace_back(Conversation{.userId = userId});
+  const auto found = std::ranges::find(all, userId, &Conversation::userId);
+  return found != all.end() ? *found : all.emplace_back(Conversation{.userId = userId});
 }
 
 Prompt EmbeddedSupportChat::MakeChatPrompt() {
@@ -139,7 +139,7 @@ Prompt EmbeddedSupportChat::MakeChatPrompt() {
       prompt.detail += (prompt.detail.empty() ? "" : "\n") + key + ": " + value;
   const Conversation& conversation = FindOrAddConversation();
   for (const Message& message : conversation.messages)
-    prompt.items.push_back({.text = message.text, .own = message.own});
+    prompt.items.push_back({.text = message.text, .isFromPlayer = message.own});
   if (conversation.active) prompt.choices.push_back({"resolve"});
   return prompt;
 }

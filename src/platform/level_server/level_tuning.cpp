@@ -17,13 +17,13 @@ constexpr std::size_t versionLength = 14;
 
 /// Returns the numbers in the line that begins with `word`.
 std::vector<int> NumbersAfter(std::string_view word, std::string_view levelFile) {
-  auto place = levelFile.find(word);
+  auto wordStart = levelFile.find(word);
   const auto isInsideLine = [&] {
-    return place != levelFile.npos && place > 0 && levelFile[place - 1] != '\n';
+    return wordStart != levelFile.npos && wordStart > 0 && levelFile[wordStart - 1] != '\n';
   };
-  while (isInsideLine()) place = levelFile.find(word, place + 1);
-  if (place == levelFile.npos) return {};
-  levelFile.remove_prefix(place + word.size());
+  while (isInsideLine()) wordStart = levelFile.find(word, wordStart + 1);
+  if (wordStart == levelFile.npos) return {};
+  levelFile.remove_prefix(wordStart + word.size());
   std::istringstream line(std::string(levelFile.substr(0, levelFile.find('\n'))));
   std::vector<int> numbers;
   for (int number = 0; line >> number;) numbers.push_back(number);
@@ -37,7 +37,7 @@ void AddSeedsOfLevel(std::string_view levelFile, LevelTuning& tuning) {
       levelId[0], LevelTuning::Level{.seeds = NumbersAfter("seeds ", levelFile), .expertSeeds = {}});
 }
 
-std::vector<int> SeedsOf(const ContentLine& line, std::string_view key) {
+std::vector<int> ReadSeeds(const ContentLine& line, std::string_view key) {
   std::vector<int> seeds;
   for (const std::string& word : line.Words(key)) {
     const auto seed = WholeNumber(word);
@@ -61,8 +61,8 @@ void ReadTuningLine(const ContentLine& line, LevelTuning& tuning) {
   LevelTuning::Level& level = tuning.levels[*levelId];
   level.hopperSize = line.Number("hopper");  // how many bubbles the player may shoot
   if (level.hopperSize > maxHopperSize) line.Fail("hopper must be at most " + std::to_string(maxHopperSize));
-  if (line.Find("seeds")) level.seeds = SeedsOf(line, "seeds");  // else those of the level file stay
-  level.expertSeeds = SeedsOf(line, "expertSeeds");              // level files have none
+  if (line.Find("seeds")) level.seeds = ReadSeeds(line, "seeds");  // else those of the level file stay
+  level.expertSeeds = ReadSeeds(line, "expertSeeds");              // level files have none
 }
 
 /// Returns whether `file` is the tuning file. If so, throws at its first mistake.

@@ -91,7 +91,7 @@ void EmbeddedNotifications::RegisterForPush(const Engine::Listener<const std::st
 
 void EmbeddedNotifications::Schedule(const Notification& notification) {
   if (!MayNotify()) return;
-  MoveDueToFired();  // first, as the new notification must not replace one that is already due
+  MoveDueNotifications();  // first, as the new notification must not replace one that is already due
   auto& scheduled = lists->scheduled;
   std::erase_if(scheduled, [&](const Notification& other) { return other.id == notification.id; });
   scheduled.insert(std::ranges::upper_bound(scheduled, notification.localTime, {}, &Notification::localTime),
@@ -100,23 +100,23 @@ void EmbeddedNotifications::Schedule(const Notification& notification) {
 }
 
 void EmbeddedNotifications::Cancel(int id) {
-  const bool hasMoved = MoveDueToFired();  // first, as what is due can't be cancelled
+  const bool hasMoved = MoveDueNotifications();  // first, as what is due can't be cancelled
   const auto cancelled =
       std::erase_if(lists->scheduled, [&](const Notification& scheduled) { return scheduled.id == id; });
   if (hasMoved || cancelled > 0) SaveInLaterFrame();
 }
 
 const std::vector<Notification>& EmbeddedNotifications::Scheduled() {
-  if (MoveDueToFired()) SaveInLaterFrame();
+  if (MoveDueNotifications()) SaveInLaterFrame();
   return lists->scheduled;
 }
 
 const std::vector<Notification>& EmbeddedNotifications::Fired() {
-  if (MoveDueToFired()) SaveInLaterFrame();
+  if (MoveDueNotifications()) SaveInLaterFrame();
   return lists->fired;
 }
 
-bool EmbeddedNotifications::MoveDueToFired() {
+bool EmbeddedNotifications::MoveDueNotifications() {
   auto &scheduled = lists->scheduled, &fired = lists->fired;
   const auto firstNotDue =
       std::ranges::upper_bound(scheduled, LocalMilliseconds(), {}, &Notification::localTime);
@@ -142,7 +142,7 @@ void EmbeddedNotifications::OnPause(bool paused) {
 }
 
 void EmbeddedNotifications::OnAway() {
-  MoveDueToFired();
+  MoveDueNotifications();
   lists.Save();
   if (Engine::Device::CanNotify()) alarm = std::make_unique<NotificationAlarm>(lists->scheduled);
 }

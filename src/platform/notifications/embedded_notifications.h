@@ -35,7 +35,7 @@ class EmbeddedNotifications : public Engine::Tracked, public INotifications {
   };
   /// Moves the notifications whose time has come from `scheduled` to `fired`. Returns false if there are
   /// none.
-  bool MoveDueToFired();
+  bool MoveDueNotifications();
   void SaveInLaterFrame();
   void OnPause(bool paused);
   void OnAway();

@@ -65,8 +65,8 @@ SocialGraph& EmbeddedSocial::People() {
   const Engine::FileLock lock(Engine::Files::SharedFolder() + "/social.db.lock");
   try {
     people = std::make_unique<SocialGraph>();
-  } catch (const Engine::DatabaseDamaged& fault) {  // replace the file: only names and requests are lost
-    Engine::Log::Warning(fault.what());
+  } catch (const Engine::DatabaseDamaged& error) {  // replace the file: only names and requests are lost
+    Engine::Log::Warning(error.what());
     SocialGraph::PutDatabaseAside();
     people = std::make_unique<SocialGraph>();
   }
@@ -117,15 +117,15 @@ void EmbeddedSocial::LogIn(const std::vector<std::string>& permissions, Then the
   try {
     for (const SocialPerson& profile : People().Profiles())
       prompt.items.push_back(PromptItemFor(profile, /*picked=*/prompt.items.empty()));
-  } catch (const Engine::DatabaseError& fault) {
-    return AnswerWithError(then, fault.what());
+  } catch (const Engine::DatabaseError& error) {
+    return AnswerWithError(then, error.what());
   }
   Prompts::Post(this, std::move(prompt), [this, permissions, then](const Prompt::Answer& answer) mutable {
     if (answer.choice != "accept" || answer.picked.empty()) return then({.cancelled = true});
     CallServer(then, [this, permissions, id = answer.picked.front()]() -> SocialResult {
       for (const SocialPerson& profile : People().Profiles()) {
         if (profile.id != id) continue;
-        People().Join(profile);  // makes it a friend of the other profiles
+        People().AddProfile(profile);  // makes it a friend of the other profiles
         IssueToken(id, permissions);
         return {};
       }
@@ -187,8 +187,8 @@ std::string EmbeddedSocial::TakeLinkToWaitingRequests() {
   std::string ids;
   try {
     for (const std::string& id : People().TakeWaitingRequests(*userId)) ids += (ids.empty() ? "" : ",") + id;
-  } catch (const Engine::DatabaseError& fault) {
-    Engine::Log::Warning(fault.what());
+  } catch (const Engine::DatabaseError& error) {
+    Engine::Log::Warning(error.what());
   }
   if (ids.empty()) return {};
   // The game only reads the ids from the inner address, and never opens it.
@@ -220,8 +220,8 @@ void EmbeddedSocial::SendRequest(const SocialRequest& request, Then then) {
     for (const SocialPerson& person : People().FriendsOf(*sender))
       if (!std::ranges::count(request.excludeIds, person.id))
         prompt.items.push_back(PromptItemFor(person, /*picked=*/true));
-  } catch (const Engine::DatabaseError& fault) {
-    return AnswerWithError(then, fault.what());
+  } catch (const Engine::DatabaseError& error) {
+    return AnswerWithError(then, error.what());
   }
   Prompts::Post(this, std::move(prompt),
                 [this, data = request.data, then](const Prompt::Answer& answer) mutable {
@@ -274,13 +274,13 @@ void EmbeddedSocial::LetCharactersAnswer() {
     const auto seconds = People().SecondsToNextAnswer(*userId);
     if (!seconds) return;
     // Answers that are still due wait for the network.
-    const std::int64_t wait = *seconds > 0 ? *seconds : secondsBetweenOnlineChecks;
-    const int timer = ++characterTimer;  // earlier timers then do nothing
-    CallAfter(this, static_cast<double>(wait), [this, timer] {
-      if (timer == characterTimer) LetCharactersAnswer();
+    const std::int64_t waitSeconds = *seconds > 0 ? *seconds : secondsBetweenOnlineChecks;
+    const int timerNumber = ++newestTimerNumber;  // earlier timers then do nothing
+    CallAfter(this, static_cast<double>(waitSeconds), [this, timerNumber] {
+      if (timerNumber == newestTimerNumber) LetCharactersAnswer();
     });
-  } catch (const Engine::DatabaseError& fault) {  // the next ActivateApp tries again
-    Engine::Log::Warning(fault.what());
+  } catch (const Engine::DatabaseError& error) {  // the next ActivateApp tries again
+    Engine::Log::Warning(error.what());
   }
 }
 

@@ -54,7 +54,7 @@ class EmbeddedSocial : public Engine::Tracked, public ISocial {
   std::optional<SocialToken> token;
   std::string appLink;
   std::unique_ptr<SocialGraph> people;
-  int characterTimer = 0;  // counts the started timers; only the latest one acts
+  int newestTimerNumber = 0;  // counts the started timers; only the latest one acts
 };
 
 }  // namespace Platform

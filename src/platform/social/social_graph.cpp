@@ -53,19 +53,19 @@ SocialPerson SocialGraph::MakeProfile(std::string id, std::string name) const {
   return person;
 }
 
-SocialPerson SocialGraph::OwnPerson() const {
+SocialPerson SocialGraph::CurrentProfile() const {
   std::string name = std::filesystem::path(Engine::Files::DataFolder()).filename();
   const std::string id = std::to_string(firstProfileId + NumberFromHash(name));
   name[0] = static_cast<char>(std::toupper(static_cast<unsigned char>(name[0])));
   return MakeProfile(id, name);
 }
 
-void SocialGraph::Join(const SocialPerson& profile) {
+void SocialGraph::AddProfile(const SocialPerson& profile) {
   database.Run("INSERT OR IGNORE INTO profiles VALUES (?, ?)", profile.id, profile.name);
 }
 
 std::vector<SocialPerson> SocialGraph::Profiles() {
-  std::vector<SocialPerson> profiles{OwnPerson()};
+  std::vector<SocialPerson> profiles{CurrentProfile()};
   const std::string ownId = profiles[0].id;
   for (auto rows = database.Query("SELECT id, name FROM profiles WHERE id != ? ORDER BY name", ownId);
        rows.Next();)

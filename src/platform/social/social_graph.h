@@ -48,9 +48,9 @@ class SocialGraph {
 
   /// Returns the current profile as a person. The id is derived from the profile's name, so it outlives the
   /// profile's files.
-  SocialPerson OwnPerson() const;
+  SocialPerson CurrentProfile() const;
   /// Adds the profile to the social network. All profiles in the network are friends.
-  void Join(const SocialPerson& profile);
+  void AddProfile(const SocialPerson& profile);
   /// Returns the current profile, and then the others in the social network.
   std::vector<SocialPerson> Profiles();
   /// Returns all profiles in the social network except `id`, and then the game's characters.

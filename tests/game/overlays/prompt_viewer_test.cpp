@@ -90,7 +90,7 @@ TEST_F(PromptWindows, EachKindCanBeAnsweredByTapsWhileTheGameIsPaused) {
       {"Chat",
        {.kind = Prompt::Kind::Chat,
         .detail = "Level: 12",
-        .items = {{.text = "No lives!", .own = true}, {.text = text}},
+        .items = {{.text = "No lives!", .isFromPlayer = true}, {.text = text}},
         .hasField = true,
         .choices = {{"send"}, {"resolve"}}},
        {"resolve"},

@@ -26,7 +26,7 @@ static const util::ActionFactory::Registered<vo::PlayFabAddCoinsVO, vo::PlayFabA
 
 /// Whether the inventory in an answer that has just arrived is outdated. `requestTime` is when the request
 /// was sent.
-static bool IsAnsweredInventoryOutdated(Vexo::DateTime requestTime) {
+static bool IsReceivedInventoryOutdated(Vexo::DateTime requestTime) {
   constexpr std::chrono::seconds maxWaitWithoutPause(20);
   // If the game was paused in the meantime, the countdown to the next life is wrong.
   const bool wasPaused = QIV::ServerNow() - requestTime > maxWaitWithoutPause;
@@ -34,9 +34,9 @@ static bool IsAnsweredInventoryOutdated(Vexo::DateTime requestTime) {
 }
 
 /// Replaces the inventory with the one in the answer. If that is outdated, requests the present one instead.
-static void ApplyAnsweredInventory(const ExecuteCloudScriptResult& answer, Vexo::DateTime requestTime) {
+static void ApplyReceivedInventory(const ExecuteCloudScriptResult& answer, Vexo::DateTime requestTime) {
   auto* backend = QIV::ServiceLocator::GetBackendService();
-  if (backend && IsAnsweredInventoryOutdated(requestTime))
+  if (backend && IsReceivedInventoryOutdated(requestTime))
     backend->UpdateCombinedPlayerInfo();
   else
     service::InventoryService::Instance().UpdateInventory(
@@ -85,7 +85,7 @@ void PlayFabSetLivesAction::Send() {
   }
   const auto requestTime = QIV::ServerNow();
   CallScript("setLives", parameter, [this, requestTime](const ExecuteCloudScriptResult& result) {
-    ApplyAnsweredInventory(result, requestTime);
+    ApplyReceivedInventory(result, requestTime);
     Succeed();
   });
 }

@@ -20,7 +20,7 @@ static const util::ActionFactory::Registered<vo::PlayFabSaveUserDataAndIslandPro
 
 bool PlayFabGetPlayerCombinedInfoAction::CanExecute() const {
   return ActionBase::CanExecute() &&
-         !(afterInventoryChanges && service::ActionService::Instance().HasPendingInventoryChanges());
+         !(waitForInventoryChanges && service::ActionService::Instance().HasPendingInventoryChanges());
 }
 
 void PlayFabGetPlayerCombinedInfoAction::Send() {
@@ -66,7 +66,7 @@ void PlayFabUpdateUserDataAction::Send() {
 
 void PlayFabUpdateUserDataAction::OnPlayFabError(const PlayFabError& error) {
   if (retry > 0) --retry;
-  if (retry > 0) return RetryAfterTimeout();
+  if (retry > 0) return NotifyAndRetry();
   HandlePlayFabActionError(error);
 }
 

@@ -10,9 +10,9 @@ namespace com::kvib::qiv::action {
 class PlayFabGetPlayerCombinedInfoAction
     : public QIV::Backend::ActionBase<PlayFab::GetPlayerCombinedInfoResultPayload> {
  public:
-  /// With `afterInventoryChanges` it waits until no inventory change is pending.
-  explicit PlayFabGetPlayerCombinedInfoAction(bool afterInventoryChanges = false)
-      : afterInventoryChanges(afterInventoryChanges) {
+  /// With `waitForInventoryChanges` it waits until no inventory change is pending.
+  explicit PlayFabGetPlayerCombinedInfoAction(bool waitForInventoryChanges = false)
+      : waitForInventoryChanges(waitForInventoryChanges) {
     retry = retries;
   }
   bool CanExecute() const override;
@@ -24,7 +24,7 @@ class PlayFabGetPlayerCombinedInfoAction
 
  private:
   static constexpr int retries = 2;
-  const bool afterInventoryChanges;
+  const bool waitForInventoryChanges;
   int inventoryVersion = 0;
   void Send() override;
   void OnClear() override { retry = retries; }

@@ -99,6 +99,7 @@ void PlayFabGrantTreasureChest::Send() {
              });
 }
 
+/// Grants the tutorial's reward.
 void PlayFabGrantFTUEReward::Send() {
   CallScript("grantFTUEReward", WithCatalogName(), [this](const ExecuteCloudScriptResult& result) {
     const auto response = ItemResponse::Read(result);

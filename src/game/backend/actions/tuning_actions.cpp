@@ -104,7 +104,7 @@ void PlayFabFetchTuningAction::Send() {
     const auto hoppers = ReadTunedHoppers(reply.body);
     if (reply.error.empty() && !hoppers.empty()) return Succeed(hoppers);
     --retry;
-    if (retry > 0) return RetryAfterTimeout();
+    if (retry > 0) return NotifyAndRetry();
     Fail("HTTP response: " + reply.body.substr(0, maxQuotedLength));
   });
 }
@@ -125,7 +125,7 @@ void TuningSystemLevelEndAction::Send() {
   Get(settings.TuningUrl() + query, [this](const Engine::HttpReply& reply) {
     if (reply.error.empty() && reply.body == "1") return Succeed();
     --retry;
-    if (retry > 0) return RetryAfterTimeout();
+    if (retry > 0) return NotifyAndRetry();
     Fail(reply.body.substr(0, maxQuotedLength));
   });
 }

@@ -101,7 +101,7 @@ void ActionBaseGeneric::HandlePlayFabActionError(const PlayFabError& error) {
     RetryAfterTemporaryFailure();
   } else if (error.IsSessionLost()) {
     RenewSession();
-    RetryAfterTimeout();  // in the new session
+    NotifyAndRetry();  // in the new session
   } else {
     Fail(error.ErrorMessage);
   }
@@ -135,7 +135,7 @@ void ActionBaseGeneric::Retry() {
   RequeueWithDelay();
 }
 
-void ActionBaseGeneric::RetryAfterTimeout() {
+void ActionBaseGeneric::NotifyAndRetry() {
   OnTimedOut.CallListeners();
   Retry();
 }

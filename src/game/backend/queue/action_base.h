@@ -54,7 +54,7 @@ class ActionBaseGeneric : public std::enable_shared_from_this<ActionBaseGeneric>
   void UnregisterErrorEvent(const Engine::Listener<const std::string&>& listener) {
     onError.DeregisterListener(listener);
   }
-  /// `callback` is called when RetryAfterTimeout sends the action again.
+  /// `callback` is called when NotifyAndRetry sends the action again.
   void RegisterOnTimeoutCallback(Callback callback) { OnTimedOut.RegisterListener(std::move(callback)); }
   /// For listeners that don't need the payload.
   virtual void RegisterOnDoneCallback(Callback callback) = 0;
@@ -141,7 +141,7 @@ class ActionBaseGeneric : public std::enable_shared_from_this<ActionBaseGeneric>
   /// Puts the action back into the queue, with a delay that doubles each time, up to a limit.
   void Retry();
   /// Calls the timeout listeners, then Retry.
-  void RetryAfterTimeout();
+  void NotifyAndRetry();
   /// Ends the run without calling any listener.
   void EndSilently();
   /// Ends the run without calling any listener. If `retry` is 0, also removes the listeners.

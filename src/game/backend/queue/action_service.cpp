@@ -167,10 +167,10 @@ void ActionService::MoveToCurrentAccount(Action& action) {
   MarkOlderActionsAsReplaced(action);  // the older ones of this account
 }
 
-bool ActionService::HasPendingInventoryChanges(const Action* answered) const {
+bool ActionService::HasPendingInventoryChanges(const Action* answeredAction) const {
   return std::ranges::any_of(actionQueue, &Action::ChangesInventory) ||
          std::ranges::any_of(runningActions, [&](const ActionPtr& action) {
-           return action.get() != answered && action->ChangesInventory();
+           return action.get() != answeredAction && action->ChangesInventory();
          });
 }
 
@@ -282,18 +282,20 @@ void ActionService::AssignSequenceAndAccount(Action& action) {
 
 /// Adds the action, or replaces or extends a waiting action of the same class, if the class asks for that.
 void ActionService::AddToQueue(const ActionPtr& action) {
-  const Action& added = *action;
-  for (ActionPtr& queued : actionQueue) {
-    Action& waiting = *queued;
-    if (typeid(waiting) != typeid(added) || waiting.accountId != added.accountId) continue;
-    if (added.OverrideExistingActionOnEnqueue()) {
-      action->isAwaitedByLogin = waiting.isAwaitedByLogin;  // the login now waits for the new action
-      queued = action;
+  const Action& newAction = *action;
+  for (ActionPtr& queueEntry : actionQueue) {
+    Action& waitingAction = *queueEntry;
+    if (typeid(waitingAction) != typeid(newAction) || waitingAction.accountId != newAction.accountId)
+      continue;
+    if (newAction.OverrideExistingActionOnEnqueue()) {
+      action->isAwaitedByLogin = waitingAction.isAwaitedByLogin;  // the login now waits for the new action
+      queueEntry = action;
       return;
     }
     // Don't merge actions that may have been sent: the backend may already have carried them out.
-    if (added.CombineExistingActionsOnEnqueue() && !added.mayHaveBeenSent && !waiting.mayHaveBeenSent)
-      return waiting.CombineAction(added);
+    if (newAction.CombineExistingActionsOnEnqueue() && !newAction.mayHaveBeenSent &&
+        !waitingAction.mayHaveBeenSent)
+      return waitingAction.CombineAction(newAction);
   }
   actionQueue.push_back(action);
 }

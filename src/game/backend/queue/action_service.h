@@ -80,9 +80,9 @@ class ActionService : public Vexo::Singleton<ActionService> {
   int ActionQueueCount() const { return static_cast<int>(actionQueue.size() + runningActions.size()); }
   /// Whether no action is waiting or running. Ignores actions for the level server.
   bool IsBackendUpToDate() const;
-  /// Whether inventory changes are waiting for the backend's answer. Ignores `answered`, whose answer has
-  /// just arrived.
-  bool HasPendingInventoryChanges(const QIV::Backend::ActionBaseGeneric* answered = nullptr) const;
+  /// Whether inventory changes are waiting for the backend's answer. Ignores `answeredAction`, whose answer
+  /// has just arrived.
+  bool HasPendingInventoryChanges(const QIV::Backend::ActionBaseGeneric* answeredAction = nullptr) const;
   /// Whether an inventory change has ended while another one is still running. The balances in the answer to
   /// the running one may then be outdated.
   bool AnswerMayLackInventoryChange() const;

@@ -75,7 +75,7 @@ void Mishaps::ResumeAfterStart(Robot& robot) {
   wantsQuit = false;
   ResumeLastingMishaps(robot);
   if (auto* social = Platform::EmbeddedSocial::Current(); social && chosenMishaps->Has(Mishap::OtherAccount))
-    social->People().Join({.id = "77", .name = "Cleo"});  // another person that the login window offers
+    social->People().AddProfile({.id = "77", .name = "Cleo"});  // another person that the login window offers
   // The device may have been switched off since the last run. Its clock may then show a wrong time.
   if (chosenMishaps->Has(Mishap::WrongClock)) DeviceClock::MaybeRebootDevice(robot, random);
   constexpr float secondsOfLoading = 2;

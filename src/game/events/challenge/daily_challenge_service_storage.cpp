@@ -141,7 +141,7 @@ void DailyChallengeService::SavePlayerData(bool saveRemotely) {
   // Another device may have saved newer progress, which must not be overwritten. So this first downloads the
   // backend's record. DeserializeRemotePlayerData then compares the two, and uploads ours if it is newer.
   // The download also replaces the inventory, so it waits until the backend knows all changes of that.
-  QIV::ServiceLocator::GetBackendService()->UpdateCombinedPlayerInfo(/*afterInventoryChanges=*/true);
+  QIV::ServiceLocator::GetBackendService()->UpdateCombinedPlayerInfo(/*waitForInventoryChanges=*/true);
 }
 
 }  // namespace com::kvib::qiv::service

@@ -32,7 +32,7 @@ bool MayDeclineConversion() {
 /// Called when the backend has refused to convert coins. Outdated balances may have caused this. So updates
 /// them before the player can try again.
 void UpdateBalances(std::function<void()> onUpdated) {
-  ServiceLocator::GetBackendService()->UpdateCombinedPlayerInfo(/*afterInventoryChanges=*/true,
+  ServiceLocator::GetBackendService()->UpdateCombinedPlayerInfo(/*waitForInventoryChanges=*/true,
                                                                 std::move(onUpdated));
 }
 

@@ -50,7 +50,7 @@ UserService::ErrorCallback PullInventoryThen(UserService::ErrorCallback onError)
     const auto reportError = [onError, error] {
       if (onError) onError(error);
     };
-    ServiceLocator::GetBackendService()->UpdateCombinedPlayerInfo(/*afterInventoryChanges=*/true,
+    ServiceLocator::GetBackendService()->UpdateCombinedPlayerInfo(/*waitForInventoryChanges=*/true,
                                                                   reportError);
   };
 }
@@ -63,7 +63,7 @@ void SendConsumption(const ItemVO& item, int amount, UserService::ConsumedCallba
               [itemId = item.ItemId, onError = std::move(onError)](const std::string& error) {
                 Engine::Log::Warning("Consume failed " + itemId + ": " + error);
                 if (auto* backend = ServiceLocator::GetBackendService())
-                  backend->UpdateCombinedPlayerInfo(/*afterInventoryChanges=*/true);
+                  backend->UpdateCombinedPlayerInfo(/*waitForInventoryChanges=*/true);
                 if (onError) onError();
               });
 }

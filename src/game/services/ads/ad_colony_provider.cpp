@@ -15,9 +15,9 @@ void config::AdColonyConfig::Describe(Engine::Description<AdColonyConfig>& d) {
 
 AdColonyProvider::AdColonyProvider(Engine::Asset<config::AdColonyConfig> asset, float minAdViewSeconds)
     : AdProvider(minAdViewSeconds), config(std::move(asset)) {
-  const auto& zones = config->androidAdIdToZoneId;
+  const auto& zoneIdsByAd = config->androidAdIdToZoneId;
   std::vector<std::string> zoneIds;
-  for (int i = 0; i < zones.Count(); ++i) zoneIds.push_back(zones.GetValueAtIndex(i));
+  for (int i = 0; i < zoneIdsByAd.Count(); ++i) zoneIds.push_back(zoneIdsByAd.GetValueAtIndex(i));
   ZoneNetwork::Get().Configure(config->androidAppId, config->adOrientation, zoneIds, this);
 }
 
@@ -31,15 +31,15 @@ void AdColonyProvider::PlayAd(AdId adId) {
 }
 
 AdId AdColonyProvider::GetAdId(std::string_view zoneId) const {
-  for (const auto& [adId, zoneOfAd] : config->androidAdIdToZoneId)
-    if (zoneOfAd == zoneId) return adId;
+  for (const auto& [adId, zoneIdOfAd] : config->androidAdIdToZoneId)
+    if (zoneIdOfAd == zoneId) return adId;
   throw std::out_of_range("Couldn't resolve zoneId '" + std::string(zoneId) + "' to AdId");
 }
 
 std::optional<AdColonyProvider::Ad> AdColonyProvider::GetAdcolonyAd(AdId adId) const {
-  const auto& zones = config->androidAdIdToZoneId;
-  if (!zones.ContainsKey(adId) || !ads.ContainsKey(zones[adId])) return {};
-  return ads[zones[adId]];
+  const auto& zoneIdsByAd = config->androidAdIdToZoneId;
+  if (!zoneIdsByAd.ContainsKey(adId) || !ads.ContainsKey(zoneIdsByAd[adId])) return {};
+  return ads[zoneIdsByAd[adId]];
 }
 
 /// Adds the zone to the list of waiting requests.
@@ -64,13 +64,13 @@ void AdColonyProvider::RequestNextZone() {
 /// game's own configuration.
 void AdColonyProvider::OnConfigurationCompleted(const std::vector<Platform::IZoneAdNetwork::Zone>& zones) {
   configured = true;
-  const auto& zonesByAd = config->androidAdIdToZoneId;
+  const auto& zoneIdsByAd = config->androidAdIdToZoneId;
   int position = 0;
   for (const auto& zone : zones) {
     if (!zone.identifier.empty()) {
       if (zone.enabled) RequestAd(zone.identifier);
-    } else if (position < zonesByAd.Count()) {
-      RequestAd(zonesByAd.GetValueAtIndex(position));
+    } else if (position < zoneIdsByAd.Count()) {
+      RequestAd(zoneIdsByAd.GetValueAtIndex(position));
     }
     ++position;
   }

@@ -45,6 +45,7 @@ class AdService : public Engine::Tracked {
   /// Tells the backend that the reward was granted. Called by the screen that has granted it.
   void AdRewarded(AdId adId);
 
+  /// Whether the settings of this placement name the provider, even if it has no ad ready.
   bool IsAdProviderAvailable(AdId adId, std::string_view providerClass) const;
   provider::AdProvider* GetAdProvider(std::string_view providerClass) const;
   void RegisterAdProvider(std::unique_ptr<provider::AdProvider> provider);

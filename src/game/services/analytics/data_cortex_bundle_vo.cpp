@@ -65,21 +65,22 @@ DataCortexBundleVO DataCortexBundleVO::CreateFor(const QIV::Backend::UserData& u
           .osVersion = user.DeviceOsVersion};
 }
 
-void DataCortexBundleVO::AddEvents(const std::vector<DataCortexEventVO>& records) {
-  if (records.empty()) return;
-  if (!records.front().GetAppVersion().empty()) {
-    appVersion = records.front().GetAppVersion();
+void DataCortexBundleVO::AddEvents(const std::vector<DataCortexEventVO>& newEvents) {
+  if (newEvents.empty()) return;
+  if (!newEvents.front().GetAppVersion().empty()) {
+    appVersion = newEvents.front().GetAppVersion();
   } else {
-    const std::string json = ToCompactJson(records.front().ToJson());
+    const std::string json = ToCompactJson(newEvents.front().ToJson());
     Platform::ReportCrash("[Error] no app version in DC event", "dc event has no app version: " + json);
     Engine::Log::Error("no app version in DC event " + json);
   }
   // If the events are another player's, they also come from another session.
-  if (const DataCortexEventVO& first = records.front(); !first.userTag.empty() && first.userTag != userTag) {
+  if (const DataCortexEventVO& first = newEvents.front();
+      !first.userTag.empty() && first.userTag != userTag) {
     userTag = first.userTag;
     sessionId = first.sessionId;
   }
-  events.insert(events.end(), records.begin(), records.end());
+  events.insert(events.end(), newEvents.begin(), newEvents.end());
 }
 
 void DataCortexBundleVO::LastChanceToSetMissingData(const QIV::Backend::UserData* user) {

@@ -28,7 +28,7 @@ struct DataCortexBundleVO {
   bool IsSameSession(std::string_view id) const { return !sessionId.empty() && sessionId == id; }
   /// Adds records that all have the same app version and player. Copies both from the first record into the
   /// bundle.
-  void AddEvents(const std::vector<DataCortexEventVO>& records);
+  void AddEvents(const std::vector<DataCortexEventVO>& newEvents);
   /// Fills empty fields about the device and the player from the player's record, or else with "default".
   void LastChanceToSetMissingData(const QIV::Backend::UserData* user);
   /// Logs and returns the removed records.

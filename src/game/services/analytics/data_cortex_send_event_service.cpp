@@ -21,13 +21,13 @@ namespace {
 constexpr int statusDelivered = 200;
 constexpr const char* lastVersionWithUnversionedEvents = "1.4.1";
 
-std::string AboutQueueFile(const std::string& what) {
-  return what + " | Path: '" + Engine::Files::DataFolder() + '/' + Sender::SAVE_FILE_NAME +
+std::string WithQueueFilePath(const std::string& message) {
+  return message + " | Path: '" + Engine::Files::DataFolder() + '/' + Sender::SAVE_FILE_NAME +
          "' | Is Encrypted: True ";
 }
 
-void ReportQueueFile(std::string_view step, const std::string& what) {
-  Platform::ReportCrash("DataCortexSendEventService." + std::string(step), AboutQueueFile(what));
+void ReportQueueFileError(std::string_view step, const std::string& message) {
+  Platform::ReportCrash("DataCortexSendEventService." + std::string(step), WithQueueFilePath(message));
 }
 
 /// If the JSON can't be read, throws an exception that names the queue file.
@@ -36,7 +36,7 @@ model::DataCortexModel ParseQueue(std::string_view json) {
   try {
     Engine::FromJsonText(queue, json);
   } catch (const std::exception&) {
-    throw std::runtime_error(AboutQueueFile("Unable to deserialize data cortex model"));
+    throw std::runtime_error(WithQueueFilePath("Unable to deserialize data cortex model"));
   }
   return queue;
 }
@@ -103,7 +103,8 @@ void Sender::ReadQueue() {
     case ReadResult::Loaded: return CompleteOldEvents();
     case ReadResult::Damaged: break;  // Read has already reported this
     case ReadResult::Nothing:         // the file is missing, or can't even be decoded
-      if (fileExists) ReportQueueFile("loadDataCortexModelFromJson load", "Unable to Read file from disk");
+      if (fileExists)
+        ReportQueueFileError("loadDataCortexModelFromJson load", "Unable to Read file from disk");
       break;
   }
   Save();  // writes the empty queue
@@ -119,7 +120,8 @@ void Sender::CompleteOldEvents() {
 
 void Sender::Save() {
   isModelDirty = !queueFile.Write(Engine::ToJsonText(*dcModel));
-  if (isModelDirty) ReportQueueFile("saveDataCortexModelAsJson", "Unable to Save Encrypted file to disk");
+  if (isModelDirty)
+    ReportQueueFileError("saveDataCortexModelAsJson", "Unable to Save Encrypted file to disk");
 }
 
 void Sender::SaveIfDirty() {

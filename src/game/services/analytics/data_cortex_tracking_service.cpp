@@ -205,7 +205,7 @@ void Tracker::SendPowerUpUsage(const ItemUsage& usage) { SendEvent(ItemUsageEven
 
 void Tracker::SendPreGameBoosterUsage(const ItemUsage& usage) {
   Event event = ItemUsageEvent("boosters_used", usage);
-  event.float4 = 1;
+  event.float4 = 1;  // how many were used: each booster is reported on its own
   SendEvent(std::move(event));
 }
 
@@ -307,6 +307,7 @@ void Tracker::SendDailyChallengePopupTracking(Text phylum, Text order, Text leve
                           .float1 = dailyChallengeLevelIndex}));
 }
 
+/// Reports that the player has paid gems ("hc") for more shots in a daily challenge.
 void Tracker::SendDailyChallengeDesperateBuyEconomyTracking(Text levelId, int dailyChallengeLevelIndex,
                                                             int price) {
   SendGameEconomyEvent({.spendCurrency = "hc",

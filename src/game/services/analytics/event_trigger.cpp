@@ -16,8 +16,8 @@ ENGINE_REGISTER(EventTriggerDataList);
 namespace {
 using Revenue = std::optional<Platform::IAttribution::Revenue>;
 
-struct TriggerTable {
-  Engine::Asset<EventTriggerDataList> rows;
+struct LoadedMilestones {
+  Engine::Asset<EventTriggerDataList> list;
 };
 
 /// Whether the player has already reached the milestone with this id.
@@ -34,20 +34,22 @@ void StoreAsReached(const std::string& id) {
 
 /// Stores the milestone in the player's record, and reports it if its target is the attribution service
 /// Adjust. `revenue` is the price of a purchase.
-void CompleteMilestone(const EventTriggerData& row, const Revenue& revenue) {
-  if (!WasReached(row.id)) StoreAsReached(row.id);  // players can reach some milestones several times
-  if (row.target != EventTriggerTarget::Adjust) return;
+void CompleteMilestone(const EventTriggerData& milestone, const Revenue& revenue) {
+  if (!WasReached(milestone.id))
+    StoreAsReached(milestone.id);  // players can reach some milestones several times
+  if (milestone.target != EventTriggerTarget::Adjust) return;
   Platform::Provided<Platform::IAttribution>::Get().Track(
-      {.token = row.targetMetaData, .revenue = row.IncludesRevenue() ? revenue : Revenue()});
+      {.token = milestone.targetMetaData, .revenue = milestone.IncludesRevenue() ? revenue : Revenue()});
 }
 
 /// Completes all milestones that the player reaches with this event. `value` is the number of the level,
 /// island or ad.
 void CompleteReachedMilestones(EventTriggerEnum trigger, int value, const Revenue& revenue) {
-  const auto& table = Engine::State::Get<TriggerTable>().rows;
-  if (!table) return;
-  for (const EventTriggerData& row : table->Data())
-    if (row.trigger == trigger && row.CheckCompletion(value)) CompleteMilestone(row, revenue);
+  const auto& milestones = Engine::State::Get<LoadedMilestones>().list;
+  if (!milestones) return;
+  for (const EventTriggerData& milestone : milestones->Data())
+    if (milestone.trigger == trigger && milestone.CheckCompletion(value))
+      CompleteMilestone(milestone, revenue);
 }
 }  // namespace
 
@@ -67,8 +69,8 @@ std::string EventTriggerData::ToString() const {
 }
 
 void EventTrigger::Initialize() {
-  auto rows = Engine::Load<EventTriggerDataList>("Configurations/EventTriggerData");
-  Engine::State::Get<TriggerTable>().rows = std::move(rows);
+  auto milestones = Engine::Load<EventTriggerDataList>("Configurations/EventTriggerData");
+  Engine::State::Get<LoadedMilestones>().list = std::move(milestones);
 }
 
 /// Reports all milestones that the player reaches with this event.

@@ -63,7 +63,7 @@ void ExperimentManagerService::Init(std::unique_ptr<IExperimentUnlockService> un
   onSuccess = std::move(onReady);
   experimentInfo.clear();
   UserService::OnPlayfabIdSet().RegisterListener(Engine::Listen<&DropCacheOfOldAccount>());
-  Engine::Device::Network() != Engine::Reachability::None ? Download() : UseCache();
+  Engine::Device::Network() != Engine::Reachability::None ? Download() : FallBackToCache();
 }
 
 std::string ExperimentManagerService::GetVariant(std::string_view experimentName) const {
@@ -97,7 +97,7 @@ void ExperimentManagerService::HandleReply(const Engine::HttpReply& reply) {
   if (!reply.error.empty()) {
     util::LogHelper::Log("Experiment Manager Download Error! Falling back to load data from disk.",
                          reply.error);
-    return UseCache();  // calls onSuccess only if there is a cache
+    return FallBackToCache();  // calls onSuccess only if there is a cache
   }
   if (!ProcessResponse(reply.body)) {
     ReadCache();  // the reply may be the login page of a hotel's Wi-Fi
@@ -108,7 +108,7 @@ void ExperimentManagerService::HandleReply(const Engine::HttpReply& reply) {
   if (onSuccess) onSuccess();
 }
 
-void ExperimentManagerService::UseCache() {
+void ExperimentManagerService::FallBackToCache() {
   if (ReadCache() && onSuccess) onSuccess();
 }
 

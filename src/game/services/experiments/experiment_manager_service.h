@@ -30,7 +30,7 @@ class ExperimentManagerService : public Vexo::Singleton<ExperimentManagerService
   void Download();
   void HandleReply(const Engine::HttpReply& reply);
   /// Reads the cache instead of the server's reply.
-  void UseCache();
+  void FallBackToCache();
   /// False when there is no cache.
   bool ReadCache();
   bool ProcessResponse(const std::string& json);

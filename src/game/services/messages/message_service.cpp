@@ -41,8 +41,8 @@ void MessageService::Remove(const vo::MessageVO* message, std::function<void()> 
   Remove(std::vector{message}, std::move(onDone));
 }
 
-void MessageService::Remove(const std::vector<const vo::MessageVO*>& handled, std::function<void()> onDone) {
-  std::vector<std::string> ids = RemoveFromList(handled);
+void MessageService::Remove(const std::vector<const vo::MessageVO*>& toRemove, std::function<void()> onDone) {
+  std::vector<std::string> ids = RemoveFromList(toRemove);
   if (ids.empty()) return;
   messageDAO->Remove(std::move(ids), [this, onDone = std::move(onDone)] {
     OnMessagesUpdated.CallListeners();
@@ -52,10 +52,11 @@ void MessageService::Remove(const std::vector<const vo::MessageVO*>& handled, st
 
 void MessageService::RemoveLocally(const vo::MessageVO* message) { RemoveFromList({message}); }
 
-std::vector<std::string> MessageService::RemoveFromList(const std::vector<const vo::MessageVO*>& handled) {
+std::vector<std::string> MessageService::RemoveFromList(const std::vector<const vo::MessageVO*>& toRemove) {
   std::vector<std::string> ids;
-  for (const vo::MessageVO* message : handled) {
-    // Only compare addresses: the message may already have been deleted.
+  for (const vo::MessageVO* message : toRemove) {
+    // Only compare addresses: the message may already have been deleted. Removing one message doesn't move
+    // the others, as `messages` is a std::list.
     const auto found =
         std::ranges::find_if(messages, [message](const vo::MessageVO& listed) { return &listed == message; });
     if (found == messages.end()) continue;

@@ -38,13 +38,13 @@ class MessageService : public Vexo::Singleton<MessageService> {
   /// Removes messages from the list, then from the backend, and then calls `onDone`. Does nothing if they
   /// aren't in the list.
   void Remove(const vo::MessageVO* message, std::function<void()> onDone);
-  void Remove(const std::vector<const vo::MessageVO*>& handled, std::function<void()> onDone);
+  void Remove(const std::vector<const vo::MessageVO*>& toRemove, std::function<void()> onDone);
   /// Removes the message until the next Load.
   void RemoveLocally(const vo::MessageVO* message);
 
  private:
-  /// Removes `handled` from `messages`, and returns the ids of the removed messages.
-  std::vector<std::string> RemoveFromList(const std::vector<const vo::MessageVO*>& handled);
+  /// Removes `toRemove` from `messages`, and returns the ids of the removed messages.
+  std::vector<std::string> RemoveFromList(const std::vector<const vo::MessageVO*>& toRemove);
 
   std::unique_ptr<IMessageDAO> messageDAO;
   std::list<vo::MessageVO> messages;

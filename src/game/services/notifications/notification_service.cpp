@@ -47,9 +47,10 @@ void NotificationService::ScheduleLocalNotification(Vexo::DateTime fireDate, std
   if (discardAtNight && allowedDate != fireDate) return;
   const int id = LastNotificationId() + 1;
   // Converts server time to the time of the device's clock, which may be set wrong.
-  const std::int64_t deviceAhead = Engine::Clock::UtcMilliseconds() - Engine::Clock::ServerUtcMilliseconds();
+  const std::int64_t deviceClockOffset =
+      Engine::Clock::UtcMilliseconds() - Engine::Clock::ServerUtcMilliseconds();
   Notifications::Get().Schedule({.id = id,
-                                 .localTime = allowedDate.time_since_epoch().count() + deviceAhead,
+                                 .localTime = allowedDate.time_since_epoch().count() + deviceClockOffset,
                                  .title = std::string(gen::buildsystem::BuildInfo::DisplayName),
                                  .text = std::string(message),
                                  .onlyOnTime = discardAtNight});

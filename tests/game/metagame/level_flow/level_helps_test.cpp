@@ -865,7 +865,7 @@ TEST(PreGameUI, HidesTheAdButtonWhenNoAdIsAvailable) {
   PowerUpGame game;
   game.Launch();
   // Neither of the two ad networks has an ad, which the game finds out when the button is tapped.
-  Platform::EmbeddedAds::Instance().withoutAds = {"zone_level_failed", "video_level_failed"};
+  Platform::EmbeddedAds::Instance().idsWithoutAds = {"zone_level_failed", "video_level_failed"};
   LevelPlay::BeginWith(30);
   ASSERT_TRUE(game.Load());
   ASSERT_TRUE(game.EnterLevelAndAwaitGifts());

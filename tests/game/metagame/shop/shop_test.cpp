@@ -571,7 +571,7 @@ TEST_F(Shop, GemsBoughtForARefillAreKeptIfLivesComeBackMeanwhile) {
 TEST_F(Shop, OnlyAnAdWatchedToTheEndGivesALife) {
   Launch();
   // Leaves the ad to the other network, whose ads can fail.
-  Platform::EmbeddedAds::Instance().withoutAds = {"zone_out_of_lives"};
+  Platform::EmbeddedAds::Instance().idsWithoutAds = {"zone_out_of_lives"};
   ASSERT_TRUE(Load());
   ASSERT_TRUE(AwaitIsland());
   Play(5);
@@ -604,7 +604,7 @@ TEST_F(Shop, AcceptingAFriendsLifeOpensTheNextLevel) {
     SendLifeFromFriend();
     Launch();
     // Without an ad, the dialog offers to ask friends.
-    Platform::EmbeddedAds::Instance().withoutAds = {"zone_out_of_lives", "video_out_of_lives"};
+    Platform::EmbeddedAds::Instance().idsWithoutAds = {"zone_out_of_lives", "video_out_of_lives"};
     ASSERT_TRUE(Load());
     ASSERT_TRUE(AwaitIsland());
     ASSERT_TRUE(Tap("MetagameUI/Play"));

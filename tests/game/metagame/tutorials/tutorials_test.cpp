@@ -594,7 +594,7 @@ TEST(Tutorials, TeachesAnotherPersonWhoBeginsAnewOnTheSameDevice) {
   game.User().LogoutFromFacebook();
   game.Play(1);
 
-  Platform::EmbeddedSocial::Current()->People().Join({.id = "77", .name = "Cleo"});
+  Platform::EmbeddedSocial::Current()->People().AddProfile({.id = "77", .name = "Cleo"});
   ASSERT_TRUE(game.ConnectAs("Cleo"));
   ASSERT_TRUE(game.Tap("Buttons/Confirm"));
   ASSERT_TRUE(game.Until(std::not_fn(hasLearned)));

@@ -261,7 +261,7 @@ TEST(Connect, PaysTheRewardAtTheNextStartIfTheAnswerWasLost) {
 TEST(Connect, StillPaysTheRewardAfterALostAnswerAndARefusedOtherPerson) {
   Friend game;
   ASSERT_TRUE(game.Begin("ann"));
-  EmbeddedSocial::Current()->People().Join({.id = "77", .name = "Cleo"});
+  EmbeddedSocial::Current()->People().AddProfile({.id = "77", .name = "Cleo"});
   const int coins = game.User().Coins.Value();
   ASSERT_TRUE(game.ConnectWithoutAnAnswer());
   ServiceLocator::GetUIService()->CloseAllPopups();
@@ -283,7 +283,7 @@ TEST(Connect, StillPaysTheRewardAfterALostAnswerAndARefusedOtherPerson) {
 TEST(Connect, StillPaysTheRewardAfterAKillBeforeTheAnswer) {
   Friend game;
   ASSERT_TRUE(game.Begin("ann"));
-  EmbeddedSocial::Current()->People().Join({.id = "77", .name = "Cleo"});
+  EmbeddedSocial::Current()->People().AddProfile({.id = "77", .name = "Cleo"});
   const int coins = game.User().Coins.Value();
   // The game is killed right after it has asked the backend to connect the account to Cleo.
   const std::int64_t tomorrow = Engine::Clock::ServerUtcMilliseconds() / 1000 + 24 * 3600;
@@ -301,7 +301,7 @@ TEST(Connect, PaysEachAccountItsOwnReward) {
   Friend game;
   ASSERT_TRUE(game.Begin("ann"));
   const std::string annsAccount = game.User().PlayFabUserId();
-  EmbeddedSocial::Current()->People().Join({.id = "77", .name = "Cleo"});
+  EmbeddedSocial::Current()->People().AddProfile({.id = "77", .name = "Cleo"});
   const int coinsOfNewPlayers = game.User().Coins.Value();
   ASSERT_TRUE(game.ConnectWithoutAnAnswer());
   ServiceLocator::GetUIService()->CloseAllPopups();
@@ -685,7 +685,7 @@ TEST(AccountConflict, ANewGameForAnotherPersonBeginsOnlyAfterConsentAndALogin) {
   Friend game;
   const SavedGame annsGame = game.BeginConnectedGame("ann", /*level=*/20, /*majorUpgrades=*/3);
   const std::string deviceId = game.User().DeviceId();
-  EmbeddedSocial::Current()->People().Join({.id = "77", .name = "Cleo"});
+  EmbeddedSocial::Current()->People().AddProfile({.id = "77", .name = "Cleo"});
   game.LogOut();
 
   // She declines.
@@ -723,7 +723,7 @@ TEST(AccountConflict, ANewGameKeepsTheDevicesSettingsButNothingOfThePlayerBefore
                                          "CE_WelcomeUI_Has_Been_Shown", "CE_FTUE_UI_Has_Been_Shown"};
   for (const std::string& key : playersSettings) Engine::Settings::SetText(key, "Ann's");
 
-  EmbeddedSocial::Current()->People().Join({.id = "77", .name = "Cleo"});
+  EmbeddedSocial::Current()->People().AddProfile({.id = "77", .name = "Cleo"});
   ASSERT_TRUE(game.ConnectAs("Cleo"));
   ASSERT_TRUE(game.Tap("Buttons/Confirm"));
   game.Play(3);

@@ -17,7 +17,7 @@ struct AdWatcher : ServicesGame {
   testing::AssertionResult BeginWithAds(bool firstNetworkHasAds) {
     if (auto begun = Begin(); !begun) return begun;
     Launch();
-    if (!firstNetworkHasAds) EmbeddedAds::Instance().withoutAds = {"zone_out_of_lives"};
+    if (!firstNetworkHasAds) EmbeddedAds::Instance().idsWithoutAds = {"zone_out_of_lives"};
     auto ready = Ready();
     Ads().OnAdFinished.RegisterListener(Engine::Listen<&AdWatcher::Hear>(this, "finished "));
     Ads().OnAdClosed.RegisterListener(Engine::Listen<&AdWatcher::Hear>(this, "closed "));
