@@ -59,7 +59,7 @@ class Bubble : public Vexo::PoolSystem::ScenePoolItem,
   std::vector<BubbleType>& AffectedByHazards() override { return affectedByHazards; }
 
   /// Creates data that belong to this bubble, not to the level or the hopper.
-  BubbleData& DataOfItsOwn(BubbleType type) { return ownData = BubbleData(type); }
+  BubbleData& CreateOwnData(BubbleType type) { return ownData = BubbleData(type); }
   void Initialize(BubbleData* data, IGameplayServiceForBubbles* gameplayService, IRackForBubbles* rack,
                   bool initializationIsDone = true,
                   RackHexField* parentIfDirectlyPlacedOnRack = nullptr) override;

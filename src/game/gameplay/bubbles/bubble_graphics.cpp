@@ -32,9 +32,9 @@ void BubbleGraphics::Hide() {
 }
 
 void BubbleColorResolver::Show() {
-  const auto& all = bubbleGraphics->GraphicsPerColor();
-  const int any = Engine::Random::Visuals().Int(0, all.Count());
-  bubbleGraphics->Show(randomColor && all.Count() > 0 ? all.GetKeyAtIndex(any) : color);
+  const auto& graphics = bubbleGraphics->GraphicsPerColor();
+  const int randomIndex = Engine::Random::Visuals().Int(0, graphics.Count());
+  bubbleGraphics->Show(randomColor && graphics.Count() > 0 ? graphics.GetKeyAtIndex(randomIndex) : color);
 }
 
 }  // namespace QIV::Gameplay

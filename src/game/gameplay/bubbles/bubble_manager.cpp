@@ -16,7 +16,7 @@ Engine::Routine BubbleManager::Run() {
     OnUpdateLerpingBubbles.CallListeners();
     // Checks for a pause only now, because a bubble that has just arrived may have started one. The whole
     // loop then waits until the pause ends.
-    while (Paused()) co_await Engine::NextFrame();
+    while (UpdateIsPaused()) co_await Engine::NextFrame();
     OnUpdateAboutToBeMatchedBubbles.CallListeners();
     OnUpdateAboutToBeDestroyedBubbles.CallListeners();
     OnUpdateDroppingBubbles.CallListeners();
@@ -26,18 +26,18 @@ Engine::Routine BubbleManager::Run() {
 
 // Also removes the objects that no longer pause the bubbles. If this removes the last one, the bubbles
 // continue in the next frame.
-bool BubbleManager::Paused() {
+bool BubbleManager::UpdateIsPaused() {
   const bool paused = !behavioursPausingMatching.empty();
   std::erase_if(behavioursPausingMatching, [](auto& p) { return !p || !p->StillValidAndPausing(); });
   return paused;
 }
 
 void BubbleManager::PauseMatching(IAmPausingTheBubbleManager* pauser, bool pause) {
-  const auto known = std::find(behavioursPausingMatching.begin(), behavioursPausingMatching.end(),
+  const auto entry = std::find(behavioursPausingMatching.begin(), behavioursPausingMatching.end(),
                                Engine::Ref<IAmPausingTheBubbleManager>(pauser));
-  const bool there = known != behavioursPausingMatching.end();
-  if (pause && !there) behavioursPausingMatching.emplace_back(pauser);
-  if (!pause && there) behavioursPausingMatching.erase(known);
+  const bool isPausing = entry != behavioursPausingMatching.end();
+  if (pause && !isPausing) behavioursPausingMatching.emplace_back(pauser);
+  if (!pause && isPausing) behavioursPausingMatching.erase(entry);
 }
 
 void BubbleManager::Clear() {

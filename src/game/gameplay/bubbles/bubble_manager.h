@@ -32,7 +32,7 @@ class BubbleManager : public Vexo::SceneBehaviour, public IGameplayComponent {
 
  private:
   Engine::Routine Run();
-  bool Paused();
+  bool UpdateIsPaused();
   std::vector<Engine::Ref<IAmPausingTheBubbleManager>> behavioursPausingMatching;
   Engine::RoutineHandle routine;
 };

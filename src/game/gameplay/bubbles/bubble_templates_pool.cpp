@@ -110,24 +110,24 @@ void BubbleTemplatesPool::FreeRareKinds() {
   freeRare(bubbleSpecialPFXTemplatePools, effectCapacities);
 }
 
-BubbleTemplatesPool::Made BubbleTemplatesPool::GetBubble(BubbleData* data, Engine::Vec3 position,
-                                                         RackHexField* parent) {
+BubbleTemplatesPool::NewBubble BubbleTemplatesPool::GetBubble(BubbleData* data, Engine::Vec3 position,
+                                                              RackHexField* parent) {
   return SpawnBubble(data ? data->BubbleType() : BubbleType::None, data, position, parent);
 }
-BubbleTemplatesPool::Made BubbleTemplatesPool::GetBubble(BubbleType type, Engine::Vec3 position,
-                                                         RackHexField* parent) {
+BubbleTemplatesPool::NewBubble BubbleTemplatesPool::GetBubble(BubbleType type, Engine::Vec3 position,
+                                                              RackHexField* parent) {
   return SpawnBubble(type, nullptr, position, parent);
 }
 
-BubbleTemplatesPool::Made BubbleTemplatesPool::SpawnBubble(BubbleType type, BubbleData* data,
-                                                           Engine::Vec3 position, RackHexField* parent) {
+BubbleTemplatesPool::NewBubble BubbleTemplatesPool::SpawnBubble(BubbleType type, BubbleData* data,
+                                                                Engine::Vec3 position, RackHexField* parent) {
   if (type == BubbleType::None) return {};
   const BubbleType family = BubbleTypeExtension::GetTemplateBubbleType(type);
   const bool coloured = BubbleTypeExtension::IsColoredOrRandom(type);
   if (!coloured && !bubbleTemplatePools.ContainsKey(family)) return {};
   BubblePool* pool = bubbleTemplatePools[family];  // throws if a coloured bubble has no template
   Bubble& bubble = pool->Spawn(position);
-  if (!data) data = &bubble.DataOfItsOwn(type);
+  if (!data) data = &bubble.CreateOwnData(type);
   if (coloured)
     dynamic_cast<IColoredBubble&>(bubble).Initialize(data, gameplayService, rack, converter->Convert(type),
                                                      parent);

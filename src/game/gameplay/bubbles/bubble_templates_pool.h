@@ -36,14 +36,14 @@ class BubbleTemplatesPool : public Vexo::SceneBehaviour {
   /// Creates the pools, or returns the previous level's bubbles to them.
   void Initialize(const BubbleColorTypeConverter& converter);
 
-  struct Made {
+  struct NewBubble {
     Bubble* bubble = nullptr;  // null for BubbleType::None, and for a colourless type without a template
     bool isBiggerThan1 = false, isAnchor = false;
   };
   /// If `parent` isn't null, it becomes the bubble's field.
-  Made GetBubble(BubbleData* data, Engine::Vec3 position = {0, 0, 0}, RackHexField* parent = nullptr);
+  NewBubble GetBubble(BubbleData* data, Engine::Vec3 position = {0, 0, 0}, RackHexField* parent = nullptr);
   /// For bubbles that have no entry in the level's data.
-  Made GetBubble(BubbleType type, Engine::Vec3 position = {0, 0, 0}, RackHexField* parent = nullptr);
+  NewBubble GetBubble(BubbleType type, Engine::Vec3 position = {0, 0, 0}, RackHexField* parent = nullptr);
   /// Returns a proxy for a field that a larger bubble covers. It has a colour if the actual bubble has one.
   IBubble& GetProxyBubble(IBubble& actualBubble, Engine::Vec3 position = {0, 0, 0});
   /// Shows the effect and returns it. Returns null if there is no effect for this kind.
@@ -67,7 +67,7 @@ class BubbleTemplatesPool : public Vexo::SceneBehaviour {
   void MakePools(const std::string& folder, Vexo::GCFree::Dictionary<Kind, Pool*>& pools);
   void MakeBubblePools();
   void MakeEffectPools();
-  Made SpawnBubble(BubbleType type, BubbleData* data, Engine::Vec3 position, RackHexField* parent);
+  NewBubble SpawnBubble(BubbleType type, BubbleData* data, Engine::Vec3 position, RackHexField* parent);
   FamilyTraits TraitsOf(BubbleType family, const IBubble& bubble);
   void PrepareCreatedBubble(Bubble* bubble);
   void ShowMatchingPFX(IBubble* bubble);

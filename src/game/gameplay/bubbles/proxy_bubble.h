@@ -16,43 +16,48 @@ class ProxyBubble : public Vexo::PoolSystem::ScenePoolItem,
   enum class State { Uninitialized, Initialized, Despawned };
   static void Describe(Engine::Description<ProxyBubble>& d) { d.Base<ScenePoolItem>(); }
 
+  /// Returns null if the bubble is gone. Then also returns this proxy to its pool.
   IBubble* ActualBubble() const;
   /// Pass null to detach the proxy from its bubble. The proxy keeps its own listeners in any case.
   virtual void AssignActualBubble(IBubble* bubble);
 
   // IBasicBubbleInfo
-  BubbleType Type() const override { return Ask(&IBubble::Type, BubbleType::None); }
-  BubbleStatus Status() const override { return Ask(&IBubble::Status, BubbleStatus::Default); }
-  void SetStatus(BubbleStatus status) override { Tell(&IBubble::SetStatus, status); }
-  Engine::Colour DefaultColor() const override { return Ask(&IBubble::DefaultColor, Engine::Colour{}); }
-  float Radius() const override { return Ask(&IBubble::Radius, 0.f); }
-  BubbleData* GetData() const override { return Ask(&IBubble::GetData, nullptr); }
+  BubbleType Type() const override { return ForwardOr(&IBubble::Type, BubbleType::None); }
+  BubbleStatus Status() const override { return ForwardOr(&IBubble::Status, BubbleStatus::Default); }
+  void SetStatus(BubbleStatus status) override { Forward(&IBubble::SetStatus, status); }
+  Engine::Colour DefaultColor() const override { return ForwardOr(&IBubble::DefaultColor, Engine::Colour{}); }
+  float Radius() const override { return ForwardOr(&IBubble::Radius, 0.f); }
+  BubbleData* GetData() const override { return ForwardOr(&IBubble::GetData, nullptr); }
   Engine::SceneObject& BubbleObject() const override { return Object(); }
   void Despawn() override;
 
   // IBubble
-  void SetRadius(float radius) override { Tell(&IBubble::SetRadius, radius); }
-  BubbleState CurrentState() const override { return Ask(&IBubble::CurrentState, BubbleState::Despawned); }
+  void SetRadius(float radius) override { Forward(&IBubble::SetRadius, radius); }
+  BubbleState CurrentState() const override {
+    return ForwardOr(&IBubble::CurrentState, BubbleState::Despawned);
+  }
   /// Returns the centre field of the actual bubble, not the field that holds the proxy.
-  RackHexField* ParentHexField() const override { return Ask(&IBubble::ParentHexField, nullptr); }
+  RackHexField* ParentHexField() const override { return ForwardOr(&IBubble::ParentHexField, nullptr); }
   void AssignParentHexField(RackHexField*) override {}
   bool IsProxy() const override { return true; }
-  IBubble& Whole() override {
+  IBubble& WholeBubble() override {
     IBubble* bubble = ActualBubble();
     return bubble ? *bubble : *this;
   }
-  bool Initialized() const override { return Ask(&IBubble::Initialized, false); }
-  int NumberOfBounces() const override { return Ask(&IBubble::NumberOfBounces, 0); }
-  bool WasPlacedOnRackSinceStart() const override { return Ask(&IBubble::WasPlacedOnRackSinceStart, false); }
+  bool Initialized() const override { return ForwardOr(&IBubble::Initialized, false); }
+  int NumberOfBounces() const override { return ForwardOr(&IBubble::NumberOfBounces, 0); }
+  bool WasPlacedOnRackSinceStart() const override {
+    return ForwardOr(&IBubble::WasPlacedOnRackSinceStart, false);
+  }
   void SetWasPlacedOnRackSinceStart(bool value) override {
-    Tell(&IBubble::SetWasPlacedOnRackSinceStart, value);
+    Forward(&IBubble::SetWasPlacedOnRackSinceStart, value);
   }
   ExecutedTurnAction ReasonForBubbleBeingConvertedToEnergy() const override {
-    return Ask(&IBubble::ReasonForBubbleBeingConvertedToEnergy, ExecutedTurnAction::None);
+    return ForwardOr(&IBubble::ReasonForBubbleBeingConvertedToEnergy, ExecutedTurnAction::None);
   }
-  bool IsIndestructible() const override { return Ask(&IBubble::IsIndestructible, false); }
+  bool IsIndestructible() const override { return ForwardOr(&IBubble::IsIndestructible, false); }
   HexFieldHighlightTypes HighlightType() const override {
-    return Ask(&IBubble::HighlightType, HexFieldHighlightTypes::R1);
+    return ForwardOr(&IBubble::HighlightType, HexFieldHighlightTypes::R1);
   }
   std::vector<BubbleType>& AffectedByHazards() override { return affectedByHazards; }
 
@@ -62,32 +67,34 @@ class ProxyBubble : public Vexo::PoolSystem::ScenePoolItem,
   }
   void NeedToBeRevealed() override {}
   void AddImpactInfoProvider(IImpactInfoProvider* provider) override {
-    Tell(&IBubble::AddImpactInfoProvider, provider);
+    Forward(&IBubble::AddImpactInfoProvider, provider);
   }
   IBubble* Matched(int resolutionStepNumber, bool triggerMatchedParticles, float delay) override {
-    return Ask(&IBubble::Matched, nullptr, resolutionStepNumber, triggerMatchedParticles, delay);
+    return ForwardOr(&IBubble::Matched, nullptr, resolutionStepNumber, triggerMatchedParticles, delay);
   }
   using ScenePoolItem::Destroyed;  // otherwise hidden by the overload below
   IBubble* Destroyed(RackHexField*& parent, bool triggerMatchedParticles) override;
   void CollidedWithRack(RackHexField* field, Engine::Vec2 flightDirection,
                         Engine::Vec2 relativeVelocity) override {
-    Tell(&IBubble::CollidedWithRack, field, flightDirection, relativeVelocity);
+    Forward(&IBubble::CollidedWithRack, field, flightDirection, relativeVelocity);
   }
-  IBubble* Drop(ExecutedTurnAction action) override { return Ask(&IBubble::Drop, nullptr, action); }
+  IBubble* Drop(ExecutedTurnAction action) override { return ForwardOr(&IBubble::Drop, nullptr, action); }
   void NotificationAfterBubbleWasPlaced(RackHexField* field) override {
-    Tell(&IBubble::NotificationAfterBubbleWasPlaced, field);
+    Forward(&IBubble::NotificationAfterBubbleWasPlaced, field);
   }
   void NotificationAfterBubbleLerpedIntoPlaceInNeighbourHood(RackHexField* parent,
                                                              RackHexField* neighbour) override {
-    Tell(&IBubble::NotificationAfterBubbleLerpedIntoPlaceInNeighbourHood, parent, neighbour);
+    Forward(&IBubble::NotificationAfterBubbleLerpedIntoPlaceInNeighbourHood, parent, neighbour);
   }
   void NotificationAfterBubbleWasPlacedInNeighbourHood(RackHexField* parent,
                                                        RackHexField* neighbour) override {
-    Tell(&IBubble::NotificationAfterBubbleWasPlacedInNeighbourHood, parent, neighbour);
+    Forward(&IBubble::NotificationAfterBubbleWasPlacedInNeighbourHood, parent, neighbour);
   }
   /// Does nothing: a big bubble is only animated in its centre field.
   void PlayHitAnimation(float, RackHexField*, Engine::Vec2) override {}
-  void BubbleWasPlacedInRackAfterCollision() override { Tell(&IBubble::BubbleWasPlacedInRackAfterCollision); }
+  void BubbleWasPlacedInRackAfterCollision() override {
+    Forward(&IBubble::BubbleWasPlacedInRackAfterCollision);
+  }
   /// Does nothing: the components of a big bubble only act in its centre field.
   bool ResolveBubbleComponents(RackHexField*) override { return true; }
   Engine::SceneObject& ComponentObject() const override;
@@ -97,19 +104,21 @@ class ProxyBubble : public Vexo::PoolSystem::ScenePoolItem,
   void Despawned() override { Clear(); }
 
  private:
+  /// Calls a function of the actual bubble, and returns its result. Returns `otherwise` if the bubble is
+  /// gone.
   template <class R, class... P, class... A>
-  R Ask(R (IBubble::*what)(P...), std::type_identity_t<R> otherwise, A&&... a) {
+  R ForwardOr(R (IBubble::*function)(P...), std::type_identity_t<R> otherwise, A&&... a) {
     IBubble* bubble = ActualBubble();
-    return bubble ? (bubble->*what)(std::forward<A>(a)...) : otherwise;
+    return bubble ? (bubble->*function)(std::forward<A>(a)...) : otherwise;
   }
   template <class C, class R>
-  R Ask(R (C::*what)() const, std::type_identity_t<R> otherwise) const {
+  R ForwardOr(R (C::*function)() const, std::type_identity_t<R> otherwise) const {
     const IBubble* bubble = ActualBubble();
-    return bubble ? (bubble->*what)() : otherwise;
+    return bubble ? (bubble->*function)() : otherwise;
   }
   template <class C, class... P, class... A>
-  void Tell(void (C::*what)(P...), A&&... a) {
-    if (IBubble* bubble = ActualBubble()) (bubble->*what)(std::forward<A>(a)...);
+  void Forward(void (C::*function)(P...), A&&... a) {
+    if (IBubble* bubble = ActualBubble()) (bubble->*function)(std::forward<A>(a)...);
   }
 
   State currentState = State::Uninitialized;

@@ -15,22 +15,22 @@ struct Count {
   double lastBegan = 0;
 };
 struct Counts {
-  std::array<Count, 2> ofKind;
+  std::array<Count, 2> countOfKind;
 };
-Count& Of(RunningAnimations::Kind kind) {
-  return Engine::State::Get<Counts>().ofKind[static_cast<std::size_t>(kind)];
+Count& CountOf(RunningAnimations::Kind kind) {
+  return Engine::State::Get<Counts>().countOfKind[static_cast<std::size_t>(kind)];
 }
 }  // namespace
 
 void RunningAnimations::Began(Kind kind) {
-  ++Of(kind).running;
-  Of(kind).lastBegan = Engine::Frame::Time();
+  ++CountOf(kind).running;
+  CountOf(kind).lastBegan = Engine::Frame::Time();
 }
-void RunningAnimations::Ended(Kind kind) { Of(kind).running = std::max(0, Of(kind).running - 1); }
+void RunningAnimations::Ended(Kind kind) { CountOf(kind).running = std::max(0, CountOf(kind).running - 1); }
 
 bool RunningAnimations::Any() {
   bool isAnyRunning = false;
-  for (Count& count : Engine::State::Get<Counts>().ofKind) {
+  for (Count& count : Engine::State::Get<Counts>().countOfKind) {
     // An animation that never reports its end must not block the next shot for ever.
     const bool shouldAllHaveEnded = Engine::Frame::Time() - count.lastBegan >= maxSecondsSinceStart;
     if (shouldAllHaveEnded) count.running = 0;

@@ -7,7 +7,8 @@ namespace QIV::Gameplay {
 using namespace BubbleTypeExtension;
 
 void BubbleColorTypeConverter::SetColors(std::span<const BubbleColor> colors) {
-  if (typesByColor.Count() && std::equal(colors.begin(), colors.end(), available.begin(), available.end()))
+  if (typesByColor.Count() &&
+      std::equal(colors.begin(), colors.end(), availableColors.begin(), availableColors.end()))
     return;  // The list hasn't changed.
   colorsByType.Clear();
   typesByColor.Clear();
@@ -20,7 +21,7 @@ void BubbleColorTypeConverter::SetColors(std::span<const BubbleColor> colors) {
   int colorNumber = 0;  // the types Color1, Color2 and so on have the numbers 1, 2 and so on
   for (BubbleColor color : colors)
     if (!typesByColor.ContainsKey(color)) addPair(static_cast<BubbleType>(++colorNumber), color);
-  available.assign(colors.begin(), colors.end());
+  availableColors.assign(colors.begin(), colors.end());
 }
 
 BubbleType BubbleColorTypeConverter::Convert(BubbleColor color) const {

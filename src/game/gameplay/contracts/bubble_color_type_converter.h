@@ -17,8 +17,10 @@ class BubbleColorTypeConverter {
   /// The first colour in the list gets the type Color1, the next one Color2, and so on. Skips repeated
   /// colours. Cheap if the list hasn't changed.
   void SetColors(std::span<const BubbleColor> colors);
-  const std::vector<BubbleColor>& AvailableBubbleColorsInThisLevel() const { return available; }
-  int AmountOfColorTypesAvailableInThisLevel() const { return typesByColor.Count() - 2; }
+  const std::vector<BubbleColor>& AvailableBubbleColorsInThisLevel() const { return availableColors; }
+  int AmountOfColorTypesAvailableInThisLevel() const {
+    return typesByColor.Count() - 2;  // None and Random aren't colours
+  }
 
   /// Returns the plain type of a colour, or None if the level lacks that colour.
   BubbleType Convert(BubbleColor color) const;
@@ -38,7 +40,7 @@ class BubbleColorTypeConverter {
  private:
   Vexo::GCFree::Dictionary<BubbleType, BubbleColor> colorsByType{8};
   Vexo::GCFree::Dictionary<BubbleColor, BubbleType> typesByColor{8};
-  std::vector<BubbleColor> available;
+  std::vector<BubbleColor> availableColors;
 };
 
 /// Counts bubbles by type or colour. Reset sets all counts to 0, but keeps the keys.

@@ -19,17 +19,17 @@ IntVector2 CubeToOffset(IntVector3 cube) { return {cube.x + (cube.z >> 1), cube.
 IntVector2 OffsetToAxialHex(IntVector2 offset) { return {offset.x - (offset.y >> 1), offset.y}; }
 IntVector2 AxialHexToOffset(IntVector2 axial) { return {axial.x + (axial.y >> 1), axial.y}; }
 
-Vec2 OffsetToPixel(IntVector2 offset, float radius) {
+Vec2 OffsetToPixel(IntVector2 offset, float outerRadiusInPixels) {
   const float shift = 0.5f * static_cast<float>(offset.y & 1);
-  return {radius * squareRootOf3 * (static_cast<float>(offset.x) + shift),
-          static_cast<float>(offset.y) * radius * 3 * 0.5f};
+  return {outerRadiusInPixels * squareRootOf3 * (static_cast<float>(offset.x) + shift),
+          static_cast<float>(offset.y) * outerRadiusInPixels * 3 * 0.5f};
 }
 
-IntVector2 PixelToAxialHex(float x, float y, float size) {
-  return RoundAxialHex((x * squareRootOf3 / 3 - y / 3) / size, (y + y) / 3 / size);
+IntVector2 PixelToAxialHex(float x, float y, float hexSizeInPixels) {
+  return RoundAxialHex((x * squareRootOf3 / 3 - y / 3) / hexSizeInPixels, (y + y) / 3 / hexSizeInPixels);
 }
-IntVector2 PixelToOffset(float x, float y, float size) {
-  return AxialHexToOffset(PixelToAxialHex(x, y, size));
+IntVector2 PixelToOffset(float x, float y, float hexSizeInPixels) {
+  return AxialHexToOffset(PixelToAxialHex(x, y, hexSizeInPixels));
 }
 
 float GetSizeInPixels(const Engine::Camera& camera, Vec3 position, float size) {
@@ -60,11 +60,11 @@ float CubeDistance(Vec3 a, Vec3 b) {
 
 const std::vector<IntVector2>& OffsetLineDrawByPixelPosition(IntVector2 from, IntVector2 to,
                                                              float pixelSize) {
-  auto cube = [pixelSize](IntVector2 pixel) {
+  auto toCube = [pixelSize](IntVector2 pixel) {
     return Vec3(
         OffsetToCube(PixelToOffset(static_cast<float>(pixel.x), static_cast<float>(pixel.y), pixelSize)));
   };
-  return OffsetLineDrawByCube(cube(from), cube(to));
+  return OffsetLineDrawByCube(toCube(from), toCube(to));
 }
 
 const std::vector<IntVector2>& OffsetLineDrawByCube(Vec3 from, Vec3 to) {

@@ -12,10 +12,10 @@ class Camera;
 
 namespace QIV::Gameplay::HexMath {
 
-inline constexpr int evenColumns = 11, oddColumns = 10;
-constexpr int ColumnsOf(int row) { return row % 2 == 1 ? oddColumns : evenColumns; }
+inline constexpr int columnsInEvenRows = 11, columnsInOddRows = 10;
+constexpr int ColumnsOf(int row) { return row % 2 == 1 ? columnsInOddRows : columnsInEvenRows; }
 /// Index of a field in a list that holds row after row.
-constexpr int FlatIndex(int column, int row) { return column + evenColumns * row - (row >> 1); }
+constexpr int FlatIndex(int column, int row) { return column + columnsInEvenRows * row - (row >> 1); }
 
 // A hexagon's height is measured from tip to tip, and its width from side to side. The width is also the
 // distance between neighbouring fields of a row.
@@ -54,7 +54,8 @@ inline Engine::Vec3 AxialHexToCube(Engine::Vec2 axial) { return {axial.x, -axial
 inline IntVector2 CubeToAxialHex(IntVector3 cube) { return {cube.x, cube.z}; }
 inline Engine::Vec2 CubeToAxialHex(Engine::Vec3 cube) { return {cube.x, cube.z}; }
 
-// Pixel positions are relative to the centre of field (0, 0). x grows to the right, y downwards.
+// Pixel positions are relative to the centre of field (0, 0). x grows to the right, y downwards. The size of
+// a hexagon in pixels (hexSizeInPixels, pixelSize) is its outer radius.
 Engine::Vec2 OffsetToPixel(IntVector2 offset, float outerRadiusInPixels);
 IntVector2 PixelToAxialHex(float x, float y, float hexSizeInPixels);
 IntVector2 PixelToOffset(float x, float y, float hexSizeInPixels);

@@ -10,7 +10,7 @@ float LowerAngleBoundary(Direction d) {
 }
 
 float UpperAngleBoundary(Direction d) {
-  return d == Direction::Undefined ? -360 : LowerAngleBoundary(Turned(d, 1));
+  return d == Direction::Undefined ? -360 : LowerAngleBoundary(TurnedClockwise(d, 1));
 }
 
 Engine::Vec2 ToVector2(Direction d) {
@@ -56,7 +56,7 @@ Direction ToDirection(Engine::Vec2 v, Engine::Vec2 up, Direction preferred, Dire
   // An angle just outside the sector of `preferred` still counts as this direction.
   const bool mayPrefer = preferred != Direction::Undefined && preferred != toAvoid;
   if (mayPrefer && IsNearBoundaryOf(preferred, angle)) return preferred;
-  return direction == toAvoid ? Turned(direction, -1) : direction;
+  return direction == toAvoid ? TurnedClockwise(direction, -1) : direction;
 }
 
 }  // namespace QIV::Gameplay::HexOrientation

@@ -27,8 +27,10 @@ inline constexpr float AngleThresholdWherePreferedIsFavored = 10;
 constexpr Direction WrapDirection(int index) {
   return AllDirections[static_cast<std::size_t>(((index % 6) + 6) % 6)];
 }
-constexpr Direction Turned(Direction d, int steps) { return WrapDirection(static_cast<int>(d) + steps); }
-constexpr Direction Invert(Direction d) { return Turned(d, 3); }
+constexpr Direction TurnedClockwise(Direction d, int steps) {
+  return WrapDirection(static_cast<int>(d) + steps);
+}
+constexpr Direction Invert(Direction d) { return TurnedClockwise(d, 3); }
 
 /// In degrees clockwise from up. The sector of a direction spans 60 degrees.
 float LowerAngleBoundary(Direction d);

@@ -91,7 +91,7 @@ class IBubble : public virtual IBasicBubbleInfo, public IGameplayComponent, publ
   virtual bool IsProxy() const { return false; }
   /// Returns this bubble or, for a proxy, the bubble that it stands in for. Don't leave listeners on a proxy,
   /// because proxies are reused for other bubbles.
-  virtual IBubble& Whole() { return *this; }
+  virtual IBubble& WholeBubble() { return *this; }
   virtual bool Initialized() const = 0;
   virtual int NumberOfBounces() const = 0;
   virtual bool WasPlacedOnRackSinceStart() const = 0;
@@ -133,11 +133,11 @@ class IBubble : public virtual IBasicBubbleInfo, public IGameplayComponent, publ
   /// Returns all components of type T, in the order in which the template names them.
   template <class T>
   std::vector<T*> GetBubbleComponents() const {
-    std::vector<T*> all;
+    std::vector<T*> components;
     for (auto& behaviour : ComponentObject().Behaviours())
-      if (auto* fitting = dynamic_cast<T*>(behaviour.get()); fitting && behaviour->Alive())
-        all.push_back(fitting);
-    return all;
+      if (auto* component = dynamic_cast<T*>(behaviour.get()); component && behaviour->Alive())
+        components.push_back(component);
+    return components;
   }
   template <class T>
   T* GetBubbleComponentInChildren() const {

@@ -102,8 +102,8 @@ void AimingTouch::RememberEarlyFinger(const Finger& finger) {
 
 bool AimingTouch::EarlyFingerWantsToAim(Vec3 position) const {
   if (!earlyFinger || LoadsBubble(earlyFinger->control)) return false;
-  const bool rests = Vexo::Time::Now() - earlyFingerCameAt > maxTapSeconds;
-  return rests || Distance(position, earlyFinger->position) > minPullDistance;
+  const bool isLongerThanTap = Vexo::Time::Now() - earlyFingerCameAt > maxTapSeconds;
+  return isLongerThanTap || Distance(position, earlyFinger->position) > minPullDistance;
 }
 
 bool AimingTouch::EarlyFingerTapsBubble(Vec3 position) const {

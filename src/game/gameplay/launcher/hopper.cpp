@@ -36,13 +36,13 @@ void Hopper::Inject(Rack& levelRack, IDesperateBuyCallback& desperateBuy,
       Engine::Listen<&Hopper::ProcessPreGameBoostPurchase>(this));
 }
 
-void Hopper::Initialize(const LevelStart& level) {
-  hopperData = &level.hopperData;
-  probabilities = &level.probabilities;
-  launcher = &level.launcher;
-  gameplayService = &level.gameplayService;
-  converter = &level.converter;
-  AdjustSize(level);
+void Hopper::Initialize(const Setup& setup) {
+  hopperData = &setup.hopperData;
+  probabilities = &setup.probabilities;
+  launcher = &setup.launcher;
+  gameplayService = &setup.gameplayService;
+  converter = &setup.converter;
+  AdjustSize(setup);
   pendingAdditionalHopperBubbles = 0;
   currentState = State::Idle;
   if (addedBubblesText) addedBubblesText->Object().SetActive(false);
@@ -51,11 +51,11 @@ void Hopper::Initialize(const LevelStart& level) {
 }
 
 /// The level's own number of shots can be replaced by a tuned one. An experiment can add more to either.
-void Hopper::AdjustSize(const LevelStart& level) {
+void Hopper::AdjustSize(const Setup& setup) {
   const bool isTuned =
-      level.tunedHopperSize != 0 && gameplayService->GameplayMode() == GameplayMode::Standard;
-  hopperTuning = isTuned ? level.tunedHopperSize - hopperData->HopperSize() : 0;
-  hopperAdditionExperiment = level.hopperAdditionExperiment;
+      setup.tunedHopperSize != 0 && gameplayService->GameplayMode() == GameplayMode::Standard;
+  hopperTuning = isTuned ? setup.tunedHopperSize - hopperData->HopperSize() : 0;
+  hopperAdditionExperiment = setup.hopperAdditionExperiment;
 }
 
 void Hopper::RegisterListeners() {
@@ -112,19 +112,20 @@ void Hopper::UpdateHopperCount() {
 /// Shows the bubbles that aren't on the launcher yet, in the colours of the level.
 void Hopper::UpdateBasket() {
   if (!converter || !launcher) return;
-  // The colours take turns. Those without a picture are skipped, so a bubble may need several turns.
+  // The colours alternate. Those without a picture are skipped, so a bubble may need several attempts.
   const auto& colors = converter->AvailableBubbleColorsInThisLevel();
-  const std::size_t maxTurns = basketBubbles.size() * colors.size();
+  const std::size_t maxAttempts = basketBubbles.size() * colors.size();
   std::size_t bubblesWithPicture = 0;
-  for (std::size_t turn = 0; turn < maxTurns && bubblesWithPicture < basketBubbles.size(); ++turn) {
+  for (std::size_t attempt = 0; attempt < maxAttempts && bubblesWithPicture < basketBubbles.size();
+       ++attempt) {
     Engine::Asset<Engine::Sprite> picture;
-    if (!basketPictures.TryGetValue(colors[turn % colors.size()], picture)) continue;
+    if (!basketPictures.TryGetValue(colors[attempt % colors.size()], picture)) continue;
     basketBubbles[bubblesWithPicture]->SetSprite(picture);
     ++bubblesWithPicture;
   }
-  const int inBasket = RemainingBubbles() - launcher->FilledSlots();
+  const int bubblesInBasket = RemainingBubbles() - launcher->FilledSlots();
   for (std::size_t i = 0; i < basketBubbles.size(); ++i)
-    basketBubbles[i]->Object().SetActive(static_cast<int>(i) < inBasket);
+    basketBubbles[i]->Object().SetActive(static_cast<int>(i) < bubblesInBasket);
 }
 
 // ---- bubble after bubble

@@ -39,7 +39,7 @@ class Hopper : public Vexo::SceneBehaviour, public IHopperInfoForRack, public IH
   void Inject(Rack& rack, IDesperateBuyCallback& desperateBuyCallback,
               ITriggerPreGameBoostAction& triggerPreGameBoostCallback);
 
-  struct LevelStart {
+  struct Setup {
     HopperData& hopperData;
     HopperBubbleProbabilities& probabilities;
     ILauncher& launcher;
@@ -48,7 +48,7 @@ class Hopper : public Vexo::SceneBehaviour, public IHopperInfoForRack, public IH
     IGameplayService& gameplayService;
     const BubbleColorTypeConverter& converter;
   };
-  void Initialize(const LevelStart& level);
+  void Initialize(const Setup& setup);
   void Clear() override;
   void Update() override;
   void LateUpdate() override;
@@ -95,7 +95,7 @@ class Hopper : public Vexo::SceneBehaviour, public IHopperInfoForRack, public IH
     int amount;
     Engine::Listener<> onArrived;
   };
-  void AdjustSize(const LevelStart& level);
+  void AdjustSize(const Setup& setup);
   void RegisterListeners();
   void AddPurchase(const PurchasedBubbles& purchase);
   void ProcessPreGameBoostPurchase(ItemType type, int amount);

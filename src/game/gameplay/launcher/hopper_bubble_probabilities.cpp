@@ -24,20 +24,22 @@ void HopperBubbleProbabilities::Initialize(const BubbleColorTypeConverter& level
 
 /// Returns the same kind of bubble in a random colour. Avoids the old colour if it has left the rack.
 BubbleType HopperBubbleProbabilities::AssignRandomBubbleColorToBubbleType(
-    BubbleType type, const std::vector<BubbleColor>& onRack, BubbleColor fallbackColor) {
+    BubbleType type, const std::vector<BubbleColor>& colorsOnRack, BubbleColor fallbackColor) {
   if (!BubbleTypeExtension::IsColoredOrRandom(type))
     throw std::invalid_argument("You can't assign a random bubble color to the given bubble type '" +
                                 NameOf(type) + "' as it is not a colored or random one!");
   const BubbleColor oldColor = converter->Convert(type);
-  const bool hasLeftRack = std::find(onRack.begin(), onRack.end(), oldColor) == onRack.end();
+  const bool hasLeftRack =
+      std::find(colorsOnRack.begin(), colorsOnRack.end(), oldColor) == colorsOnRack.end();
   if (BubbleColorExtension::IsColor(oldColor) && hasLeftRack)
     probabilityRange.ChangeProbabilityForElement(/*probability=*/0, oldColor);
 
   BubbleColor newColor = fallbackColor;
-  const auto firstOnRack = std::find_if(onRack.begin(), onRack.end(), BubbleColorExtension::IsColor);
+  const auto firstOnRack =
+      std::find_if(colorsOnRack.begin(), colorsOnRack.end(), BubbleColorExtension::IsColor);
   if (probabilityRange.ElementsAvailable())
     newColor = probabilityRange.GetRandomElement(Engine::Random::Gameplay(), probabilityReduction);
-  else if (firstOnRack != onRack.end())
+  else if (firstOnRack != colorsOnRack.end())
     newColor = *firstOnRack;
   return newColor == BubbleColor::None ? type : converter->Convert(type, newColor);
 }

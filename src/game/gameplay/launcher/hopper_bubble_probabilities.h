@@ -22,7 +22,8 @@ class HopperBubbleProbabilities : public Engine::Resource, public IGameplayCompo
   void Initialize(const BubbleColorTypeConverter& converter);
   void Clear() override { converter = nullptr; }
 
-  BubbleType AssignRandomBubbleColorToBubbleType(BubbleType type, const std::vector<BubbleColor>& onRack,
+  BubbleType AssignRandomBubbleColorToBubbleType(BubbleType type,
+                                                 const std::vector<BubbleColor>& colorsOnRack,
                                                  BubbleColor fallbackColor);
   void ReduceProbability(BubbleType type) { ReduceProbability(type, probabilityReduction); }
   void ReduceProbability(BubbleType type, int reduction);

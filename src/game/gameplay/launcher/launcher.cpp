@@ -139,10 +139,10 @@ bool Launcher::AllowInput() const {
 
 /// Returns whether a touch aims from above the launcher (Top), from below it (Bottom), or not at all. `angle`
 /// is the angle between straight up and the direction from the launcher to the touch, in degrees.
-Launcher::InputPositionState Launcher::CheckCurrentPosition(float angle, Vec3 input) const {
+Launcher::InputPositionState Launcher::CheckCurrentPosition(float angle, Vec3 touchedPoint) const {
   for (const auto& zone : aimingDeadZone)
-    if (zone && zone->Bounds().Contains(Vec2(input))) return InputPositionState::Invalid;
-  if (MayBeTapOnSwapButton(input)) return InputPositionState::Invalid;
+    if (zone && zone->Bounds().Contains(Vec2(touchedPoint))) return InputPositionState::Invalid;
+  if (MayBeTapOnSwapButton(touchedPoint)) return InputPositionState::Invalid;
   if (angle <= MaxAimAngle()) return InputPositionState::Top;
   if (180 - angle <= MaxAimAngle()) return InputPositionState::Bottom;
   return InputPositionState::Invalid;

@@ -129,7 +129,7 @@ class Launcher : public Vexo::SceneBehaviour,
   struct SideBubbles {
     ILaunchableBubble *left, *right;
   };
-  InputPositionState CheckCurrentPosition(float angle, Engine::Vec3 input) const;
+  InputPositionState CheckCurrentPosition(float angle, Engine::Vec3 touchedPoint) const;
   bool MayBeTapOnSwapButton(Engine::Vec3 point) const;
   bool MayAimFrom(InputPositionState side) const;
   bool IsAiming() const { return lastInputState != InputPositionState::Invalid; }

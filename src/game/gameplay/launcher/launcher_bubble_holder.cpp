@@ -107,9 +107,9 @@ const ILaunchableBubble* LauncherBubbleHolder::WaitingBubbleAt(Engine::Vec3 poin
 }
 
 std::size_t LauncherBubbleHolder::SlotIndexOf(const ILaunchableBubble* bubble) const {
-  const auto used = Slots();
-  const auto found = std::ranges::find(used, bubble, &LauncherBubbleSlot::Bubble);
-  return found == used.end() ? 0 : static_cast<std::size_t>(found - used.begin());
+  const auto usedSlots = Slots();
+  const auto found = std::ranges::find(usedSlots, bubble, &LauncherBubbleSlot::Bubble);
+  return found == usedSlots.end() ? 0 : static_cast<std::size_t>(found - usedSlots.begin());
 }
 
 /// The player needs a moment to see which bubbles are where. Until then, keeps those from before the last
@@ -227,16 +227,16 @@ void LauncherBubbleHolder::FillSlot(LauncherBubbleSlot& slot) {
 void LauncherBubbleHolder::ReplaceBubblesOfMissingColors() {
   if (currentState == States::DequeuingAllForLevelEnd) return;
   for (LauncherBubbleSlot& slot : Slots()) {
-    ILaunchableBubble* old = slot.Bubble();
-    if (!old || rack->BubbleColorStillAvailable(old->Type())) continue;
-    const BubbleType type = hopper->AssignRandomBubbleColorToBubbleType(old->Type());
+    ILaunchableBubble* oldBubble = slot.Bubble();
+    if (!oldBubble || rack->BubbleColorStillAvailable(oldBubble->Type())) continue;
+    const BubbleType type = hopper->AssignRandomBubbleColorToBubbleType(oldBubble->Type());
     if (type == BubbleType::None) continue;
-    const Engine::Vec3 position = old->BubbleObject().GetTransform().Position();
+    const Engine::Vec3 position = oldBubble->BubbleObject().GetTransform().Position();
     ILaunchableBubble* replacement =
         gameplayService->BubblePool().GetBubble(&hopper->MakeBubbleData(type), position).bubble;
     if (!replacement) continue;
-    old->Despawn();
-    std::ranges::replace(seenBubbles, old, replacement);  // a tap must not find the old bubble
+    oldBubble->Despawn();
+    std::ranges::replace(seenBubbles, oldBubble, replacement);  // a tap must not find the old bubble
     slot.SetBubble(replacement);
     replacement->PlacedOnLauncher();
     slot.HandleBubbleReplace();  // gives the new bubble its full size at once

@@ -8,7 +8,7 @@ namespace QIV::Gameplay {
 void GameplayEnvironment::Deactivate() {
   Object().Visit(/*inactiveToo=*/false, [](const Engine::SceneObject& part) {
     if (const auto* renderer = part.Get<Engine::SpriteRenderer>()) renderer->Sprite()->Page().Evict();
-    return true;
+    return true;  // visit the next part
   });
   Object().SetActive(false);
 }

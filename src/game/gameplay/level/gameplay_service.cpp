@@ -247,7 +247,8 @@ void GameplayService::RackFinishedScrolling() {
               {.rack = &setup.level->RackData(), .number = setup.number, .hard = setup.hard});
 }
 
-/// Called when the objective banner begins to close.
+/// Called when the objective banner begins to close. Despite its name, the called function shows the charge
+/// bar and the swap button.
 void GameplayService::ShowUIAfterBanner(Vexo::UIContainer*) { ui->RackFinishedScrolling(); }
 
 void GameplayService::AnnounceFirstShot() { firstBubbleShot.CallListeners(); }

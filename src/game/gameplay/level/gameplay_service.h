@@ -39,7 +39,7 @@ class GameplayService : public Vexo::SceneBehaviour,
  public:
   static void Describe(Engine::Description<GameplayService>& d);
 
-  /// Connects the parts of the level, once. From then on, events of `game` start and clear levels.
+  /// Connects the parts of the level, once. From then on, events of `gameService` start and clear levels.
   void Initialize(IGameService& gameService, ILevelHost& levelHost);
   void StartLevel(LevelSetup levelSetup,
                   QIV::Gameplay::GameplayMode mode = QIV::Gameplay::GameplayMode::Standard);

@@ -13,7 +13,7 @@ namespace {
 std::size_t IndexOf(IntVector2 field) {
   return static_cast<std::size_t>(HexMath::FlatIndex(field.x, field.y));
 }
-/// Returns how many rows above itself a boss builds its wall.
+/// Returns how many rows above itself a boss builds its wall, the barrier.
 int DistanceToBarrier(const BubbleData& boss) {
   int rows = BubbleComponents::BubbleComponentStagingData().DistanceToBarrier();  // the default
   for (const auto& component : boss.BubbleComponentData())
@@ -36,16 +36,16 @@ std::string TemplatePathOf(BubbleType type) {
 }
 
 HangingRack::HangingRack(const RackData& data)
-    : content(data.Content()), rows(data.Rows()), covered(content.size()) {
+    : content(data.Content()), rows(data.Rows()), isCovered(content.size()) {
   for (IntVector2 field : AllFields()) {
     if (const auto coveredFields = OtherFieldsCoveredBy(field))
-      for (IntVector2 coveredField : *coveredFields) covered[IndexOf(coveredField)] = true;
+      for (IntVector2 coveredField : *coveredFields) isCovered[IndexOf(coveredField)] = true;
     if (BubbleTypeExtension::IsBossBubble(BubbleAt(field)))
       walls.push_back({.boss = field, .row = field.y - DistanceToBarrier(content[IndexOf(field)])});
   }
   for (const Wall& wall : walls)
     for (int column = 0; wall.row >= 0 && column < HexMath::ColumnsOf(wall.row); ++column)
-      covered[IndexOf({column, wall.row})] = true;
+      isCovered[IndexOf({column, wall.row})] = true;
 }
 
 bool HangingRack::IsOnRack(IntVector2 field) const {
@@ -55,15 +55,16 @@ BubbleType HangingRack::BubbleAt(IntVector2 field) const {
   return IsOnRack(field) ? content[IndexOf(field)].BubbleType() : BubbleType::None;
 }
 bool HangingRack::IsOccupied(IntVector2 field) const {
-  return IsOnRack(field) && (covered[IndexOf(field)] || BubbleAt(field) != BubbleType::None);
+  return IsOnRack(field) && (isCovered[IndexOf(field)] || BubbleAt(field) != BubbleType::None);
 }
 
 /// Returns the up to six fields that touch this one, without those beyond the rack's edge.
 std::vector<IntVector2> HangingRack::Neighbours(IntVector2 field) const {
   // The column of the upper left and the lower left neighbour.
-  const int left = field.y % 2 ? field.x : field.x - 1;
-  std::vector<IntVector2> neighbours{{field.x - 1, field.y}, {left, field.y - 1},     {left + 1, field.y - 1},
-                                     {field.x + 1, field.y}, {left + 1, field.y + 1}, {left, field.y + 1}};
+  const int leftColumn = field.y % 2 ? field.x : field.x - 1;
+  std::vector<IntVector2> neighbours{{field.x - 1, field.y},        {leftColumn, field.y - 1},
+                                     {leftColumn + 1, field.y - 1}, {field.x + 1, field.y},
+                                     {leftColumn + 1, field.y + 1}, {leftColumn, field.y + 1}};
   std::erase_if(neighbours, [this](IntVector2 neighbour) { return !IsOnRack(neighbour); });
   return neighbours;
 }
@@ -102,7 +103,7 @@ std::vector<IntVector2> HangingRack::AllFields() const {
 }
 
 /// Marks the field and all fields that are connected to it in `isHeld`. Skips those that are marked already.
-void HangingRack::HoldWithAllConnected(IntVector2 start, std::vector<bool>& isHeld) const {
+void HangingRack::MarkConnectedAsHeld(IntVector2 start, std::vector<bool>& isHeld) const {
   std::vector<IntVector2> toVisit{start};
   while (!toVisit.empty()) {
     const IntVector2 field = toVisit.back();
@@ -118,12 +119,11 @@ int HangingRack::CountLooseBubbles() const {
   std::vector<bool> isHeld(content.size());  // for each field
   for (IntVector2 field : fields) {
     const bool isInTopRow = field.y == 0;
-    if (isInTopRow || BubbleTypeExtension::IsAnchor(BubbleAt(field))) HoldWithAllConnected(field, isHeld);
+    if (isInTopRow || BubbleTypeExtension::IsAnchor(BubbleAt(field))) MarkConnectedAsHeld(field, isHeld);
   }
   // Other kinds of anchors need a slow check. So it is only made for bubbles that nothing holds yet.
   for (IntVector2 field : fields)
-    if (!isHeld[IndexOf(field)] && IsAnchorByItsTemplate(BubbleAt(field)))
-      HoldWithAllConnected(field, isHeld);
+    if (!isHeld[IndexOf(field)] && IsAnchorByItsTemplate(BubbleAt(field))) MarkConnectedAsHeld(field, isHeld);
   int looseBubbles = 0;
   for (IntVector2 field : fields)
     if (BubbleAt(field) != BubbleType::None && !isHeld[IndexOf(field)]) ++looseBubbles;
@@ -170,7 +170,7 @@ std::vector<std::string> HangingRack::MisplacedBubbles() const {
 /// A wheel turns the bubbles around it, which must be small and movable.
 bool HangingRack::CanTurn(IntVector2 wheel) const {
   return std::ranges::none_of(Neighbours(wheel), [this](IntVector2 field) {
-    return covered[IndexOf(field)] || BubbleTypeExtension::IsFixedInPlace(BubbleAt(field));
+    return isCovered[IndexOf(field)] || BubbleTypeExtension::IsFixedInPlace(BubbleAt(field));
   });
 }
 

@@ -8,8 +8,8 @@ namespace QIV::Gameplay {
 /// Returns the path of the bubble's template in the content.
 std::string TemplatePathOf(BubbleType type);
 
-/// Finds the fields that big bubbles cover, the walls that bosses will build, and bubbles that hang on
-/// nothing.
+/// Finds the fields that big bubbles cover, the walls ("barriers") that bosses will build, and bubbles that
+/// hang on nothing.
 class HangingRack {
  public:
   explicit HangingRack(const RackData& data);
@@ -30,7 +30,7 @@ class HangingRack {
   bool IsOnRack(IntVector2 field) const;
   std::vector<IntVector2> Neighbours(IntVector2 field) const;
   std::optional<std::vector<IntVector2>> OtherFieldsCoveredBy(IntVector2 center) const;
-  void HoldWithAllConnected(IntVector2 start, std::vector<bool>& isHeld) const;
+  void MarkConnectedAsHeld(IntVector2 start, std::vector<bool>& isHeld) const;
   bool CanTurn(IntVector2 wheel) const;
 
   struct Wall {
@@ -40,7 +40,7 @@ class HangingRack {
 
   const std::vector<BubbleData>& content;
   int rows = 0;
-  std::vector<bool> covered;  // fields with a part of a larger bubble, or with a wall
+  std::vector<bool> isCovered;  // fields with a part of a larger bubble, or with a wall
   std::vector<Wall> walls;
 };
 

@@ -38,10 +38,10 @@ std::string FindForeignColor(const HangingRack& rack, int numberOfColors) {
 std::string FindMistakeInGoal(const LevelData& level, const HangingRack& rack) {
   const int goal = level.WinConditionAmount();
   if (level.GameMode() == GameMode::ClearTopRow) {  // the goal: how many fields of the top row must be empty
-    const int emptyFields = HexMath::evenColumns - CountOccupiedFields(rack, /*row=*/0);
-    if (goal <= HexMath::evenColumns && goal > emptyFields) return {};
+    const int emptyFields = HexMath::columnsInEvenRows - CountOccupiedFields(rack, /*row=*/0);
+    if (goal <= HexMath::columnsInEvenRows && goal > emptyFields) return {};
     return "the goal is \"clear " + std::to_string(goal) + "\", but the top row has " +
-           std::to_string(HexMath::evenColumns) + " fields, and " + std::to_string(emptyFields) +
+           std::to_string(HexMath::columnsInEvenRows) + " fields, and " + std::to_string(emptyFields) +
            " are already empty";
   }
   const bool isBossLevel = level.GameMode() == GameMode::BeatTheBoss;
@@ -61,16 +61,18 @@ std::vector<std::string> LevelData::Mistakes() const {
     if (!condition) mistakes.push_back(mistake);
   };
   const HangingRack rack(rackData);
-  const int colors = static_cast<int>(availableBubbleColors.size());
+  const int numberOfColors = static_cast<int>(availableBubbleColors.size());
   require(levelId > 0, "the level has no number");
   require(hopperData.HopperSize() > 0, "the level has no shots");
-  require(colors >= 4 && colors <= 6, "expected 4 to 6 colours, got " + std::to_string(colors));
+  require(numberOfColors >= 4 && numberOfColors <= 6,
+          "expected 4 to 6 colours, got " + std::to_string(numberOfColors));
   const auto isShotOfThree = [](const BubbleData& b) { return b.BubbleType() == BubbleType::ThreeFireBalls; };
   require(std::ranges::none_of(rackData.Content(), isShotOfThree) &&
               std::ranges::none_of(hopperData.Bubbles(), isShotOfThree),
           "a level can't contain ThreeFireBalls");
-  const std::string foreignColor = FindForeignColor(rack, colors);
-  require(foreignColor.empty(), foreignColor + ": the level has only " + std::to_string(colors) + " colours");
+  const std::string foreignColor = FindForeignColor(rack, numberOfColors);
+  require(foreignColor.empty(),
+          foreignColor + ": the level has only " + std::to_string(numberOfColors) + " colours");
   require(FindLowestRow(rack) >= 2, "expected bubbles in at least three rows");
   const int looseBubbles = rack.CountLooseBubbles();
   require(looseBubbles == 0,

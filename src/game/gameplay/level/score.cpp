@@ -9,7 +9,7 @@ namespace QIV::Gameplay {
 using Engine::Listen;
 ENGINE_REGISTER(ScoreData, Score);
 
-static constexpr int greatMatch = 5;           // a match of this size or more is praised even without a combo
+static constexpr int minGreatMatch = 5;        // a match of this size or more is praised even without a combo
 static constexpr float secondsOfBonus = 1.2f;  // about how long the remaining bubbles take to fly up
 
 void ScoreData::Describe(Engine::Description<ScoreData>& d) {
@@ -109,7 +109,7 @@ void Score::AddPointsOfTurn(const ResolvedTurn& turn) {
 std::optional<std::size_t> Score::FindPraise(int comboChainLength) const {
   constexpr std::size_t praiseForGreatMatch = 4;
   if (comboChainLength >= 1 && comboChainLength <= 4) return static_cast<std::size_t>(comboChainLength - 1);
-  if (comboChainLength >= 0 && matchLength >= greatMatch) return praiseForGreatMatch;
+  if (comboChainLength >= 0 && matchLength >= minGreatMatch) return praiseForGreatMatch;
   return {};
 }
 

@@ -76,8 +76,8 @@ class Score : public Vexo::SceneBehaviour, public IScore {
   Engine::Colour bonusColour;
 
   Vexo::Fresh<int> score{0};
-  int matchLength = -1;  // of this turn's last match; -1: none
-  int lastPosition = -1;
+  int matchLength = -1;   // of this turn's last match; -1: none
+  int lastPosition = -1;  // of the last praise, as an index into swipeScorePositions
   std::vector<DelayedScoreInformation> queuedPopUps;
   float secondsSinceFirstPopUp = 0;  // counted from when it was queued
   struct {

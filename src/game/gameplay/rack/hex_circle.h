@@ -50,14 +50,14 @@ class HexCircle {
     explicit Iterator(HexCircle& circle) : circle(circle) { ++*this; }
     RackHexField& operator*() const { return circle.Current(); }
     Iterator& operator++() {
-      more = circle.MoveToNextField();
+      hasCurrent = circle.MoveToNextField();
       return *this;
     }
-    bool operator==(std::default_sentinel_t) const { return !more; }
+    bool operator==(std::default_sentinel_t) const { return !hasCurrent; }
 
    private:
     HexCircle& circle;
-    bool more = false;
+    bool hasCurrent = false;
   };
   Iterator begin() {
     Reset();

@@ -35,7 +35,7 @@ const RackHexField* FieldThatBlocksLeftWall(const RackHexField& hitField, bool i
 /// Returns the position `x` in the top row, measured in fields. The centre of the column 3, for example, is
 /// at 3.25. So when the result is rounded, a shot between two bubbles mostly belongs to the right one.
 float PositionInTopRow(float x, float fieldWidth) {
-  constexpr int columns = HexMath::evenColumns;
+  constexpr int columns = HexMath::columnsInEvenRows;
   const float leftEdge = -columns * fieldWidth / 2, quarterField = fieldWidth / 4;
   return std::clamp(x - (leftEdge + quarterField), 0.f, columns * fieldWidth) / fieldWidth;
 }
@@ -43,7 +43,7 @@ float PositionInTopRow(float x, float fieldWidth) {
 /// Searches outwards from `column`. Of two free fields at the same distance, returns the one on `nearerSide`,
 /// which is -1 for the left and 1 for the right. Returns null if the row is full.
 RackHexField* NearestFreeFieldInTopRow(const Rack& rack, int column, int nearerSide) {
-  for (int distance = 0; distance < HexMath::evenColumns; ++distance)
+  for (int distance = 0; distance < HexMath::columnsInEvenRows; ++distance)
     for (int candidate : {column + nearerSide * distance, column - nearerSide * distance}) {
       RackHexField* field = nullptr;  // set by the next call
       if (rack.CheckIfValidIndexForEmptyTopRowHexField(candidate, field)) return field;
@@ -68,7 +68,7 @@ RackHexField* FieldBesideHit(const RackHexField& hitField, Vec3 position, Vec2 f
 RackHexField* FieldInTopRow(const Rack& rack, Vec3 position) {
   const float exactColumn = PositionInTopRow(position.x, rack.FieldWidth());
   const int roundedColumn = static_cast<int>(exactColumn + 0.5f);
-  const int columnOfShot = std::clamp(roundedColumn, 0, HexMath::evenColumns - 1);
+  const int columnOfShot = std::clamp(roundedColumn, 0, HexMath::columnsInEvenRows - 1);
   const bool wasRoundedUp = exactColumn - std::floor(exactColumn) > 0.5f;
   // Searches first on the side of the rounded position where the shot is.
   const int nearerSide = wasRoundedUp ? -1 : 1;

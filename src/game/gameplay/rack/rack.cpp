@@ -105,7 +105,7 @@ void Rack::BuildRows(RackData& data, const BubbleColorTypeConverter& levelConver
 }
 
 void Rack::AddTopRowSparkles() {
-  for (int column = 0; column < HexMath::evenColumns; ++column) {
+  for (int column = 0; column < HexMath::columnsInEvenRows; ++column) {
     RackHexField* field = Item(column, 0);
     field->SetTopRowSparkles(
         BubblePool().GetSpecialPFX(SpecialPFX::TopRowSparkles, field->GetTransform().Position()));

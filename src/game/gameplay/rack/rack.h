@@ -44,7 +44,7 @@ class Rack : public Vexo::SceneBehaviour,
   void Inject(IGameplayService& gameplayService, Vexo::Fresh<int>& comboChainLength,
               IGameObjectiveTracker& objectiveTracker, IHopperInfoForRack& hopper);
   void Initialize(RackData& data, const BubbleColorTypeConverter& converter);
-  /// Gives the hopper's first bubbles colours that match something within reach.
+  /// Despite its name, changes the hopper: gives its first bubbles colours that match something within reach.
   void CheckLowestRowsAgainstHopper();
   void Clear() override;
   void Update() override;
@@ -227,7 +227,7 @@ class Rack : public Vexo::SceneBehaviour,
   void ReportToObjective(BubbleType type, Engine::SceneObject& bubble, const RackHexField& formerField);
   void DroppedBubbleLeftScreen(IBubble* bubble);
   void DroppedBubbleDespawned(IBubble* bubble);
-  void AddScore(const IBubble& bubble, ScoreReason reason, float delay);
+  void QueueScore(const IBubble& bubble, ScoreReason reason, float delay);
   void TriggerScore();
   void UpdateTopRowClearCount();
   int FindLowestNotEmptyRow() const;

@@ -72,8 +72,8 @@ void Rack::ObjectiveBubblePopped(RackHexField* formerField, IBubble* bubble) {
 void Rack::MatchedBubbleWaitsToPop(IBubble* bubble) {
   StartMatchSoundOnce();
   const float distance = glm::distance(turn.positionOfLastHit, PositionOf(*bubble));
-  AddScore(*bubble, ScoreReason::Match, distance * GlobalBubbleComponentSettings::MatchDelay());
-  TriggerScore();  // reports the score that AddScore has noted
+  QueueScore(*bubble, ScoreReason::Match, distance * GlobalBubbleComponentSettings::MatchDelay());
+  TriggerScore();
 }
 
 /// Called for each bubble of a match. Only the first one starts the sound.
@@ -101,7 +101,7 @@ int Rack::BubbleWasDestroyed(int row, IBubble& bubble, RackHexField& formerField
   const BubbleType type = bubble.Type();
   const bool isBoss = BubbleTypeExtension::IsBossBubble(type);
   if (changeScoreAndObjective && type != BubbleType::CollectibleBubble)
-    AddScore(bubble, isBoss ? ScoreReason::Match : ScoreReason::Destroy, /*delay=*/0);
+    QueueScore(bubble, isBoss ? ScoreReason::Match : ScoreReason::Destroy, /*delay=*/0);
   if (isBoss)  // a defeated boss counts as matched
     ++turn.variables.bubblesMatched;
   else
@@ -149,7 +149,7 @@ void Rack::BubbleDropped(IBubble& bubble, RackHexField& formerField) {
 }
 
 void Rack::DroppedBubbleLeftScreen(IBubble* bubble) {
-  if (bubble->Type() != BubbleType::CollectibleBubble) AddScore(*bubble, ScoreReason::Drop, /*delay=*/0);
+  if (bubble->Type() != BubbleType::CollectibleBubble) QueueScore(*bubble, ScoreReason::Drop, /*delay=*/0);
   TriggerScore();
   if (turn.state != State::RemainingBubblesAreDropping) return;
   --turn.bubblesStillDropping;
@@ -237,10 +237,11 @@ int Rack::ReportTemporarilyGhostingBubble(int row) {
 
 // ---- score
 
-void Rack::AddScore(const IBubble& bubble, ScoreReason reason, float delay) {
+void Rack::QueueScore(const IBubble& bubble, ScoreReason reason, float delay) {
   turn.currentScoreInformation.push_back(
       {PositionOf(bubble), ColourOf(bubble, bubble.DefaultColor()), reason, delay});
 }
+/// Reports the queued scores, so that their points pop up.
 void Rack::TriggerScore() {
   if (turn.currentScoreInformation.empty()) return;
   onBubblesTriggeredScore.CallListeners(turn.currentScoreInformation);

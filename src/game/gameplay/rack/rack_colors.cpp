@@ -30,20 +30,21 @@ BubbleColor PickColor(const std::vector<BubbleColor>& colors, BubbleColor exclud
 
 void RackColors::Clear() {
   converter = nullptr;
-  visible.clear();
+  visibleColors.clear();
 }
 
 const std::vector<BubbleColor>& RackColors::Available() const {
-  available.clear();
+  availableColors.clear();
   if (rack.LevelMode() == GameMode::BeatTheBoss) {
-    for (BubbleColor color : converter->AvailableBubbleColorsInThisLevel()) AddNewColor(available, color);
-    return available;
+    for (BubbleColor color : converter->AvailableBubbleColorsInThisLevel())
+      AddNewColor(availableColors, color);
+    return availableColors;
   }
   for (const RackHexField* field : rack.Fields())
     if (field->CurrentBubble() && !field->CurrentBubble()->IsProxy() &&
         BubbleTypeExtension::IsColored(field->CurrentBubbleType()))
-      AddNewColor(available, converter->Convert(field->CurrentBubbleType()));
-  return available;
+      AddNewColor(availableColors, converter->Convert(field->CurrentBubbleType()));
+  return availableColors;
 }
 
 bool RackColors::StillAvailable(BubbleType type) const {
@@ -53,15 +54,15 @@ bool RackColors::StillAvailable(BubbleType type) const {
 }
 
 void RackColors::UpdateVisible() {
-  visible.clear();
+  visibleColors.clear();
   for (int row = rack.LowestNotEmptyRow(); row >= std::max(0, rack.TopRowToShow()); --row)
     for (int column = 0; column < HexMath::ColumnsOf(row); ++column)
       if (const RackHexField* field = rack.Item(column, row))
-        AddNewColor(visible, converter->Convert(field->CurrentBubbleType()));
+        AddNewColor(visibleColors, converter->Convert(field->CurrentBubbleType()));
 }
 
 BubbleColor RackColors::RandomVisible(BubbleColor exclude) const {
-  const BubbleColor color = PickColor(visible, exclude);
+  const BubbleColor color = PickColor(visibleColors, exclude);
   return color != BubbleColor::None ? color : RandomAvailable(exclude);
 }
 

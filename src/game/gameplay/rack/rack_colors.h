@@ -35,8 +35,8 @@ class RackColors {
  private:
   const Rack& rack;
   const BubbleColorTypeConverter* converter = nullptr;
-  std::vector<BubbleColor> visible;
-  mutable std::vector<BubbleColor> available;  // the result of Available(), kept to avoid allocations
+  std::vector<BubbleColor> visibleColors;
+  mutable std::vector<BubbleColor> availableColors;  // the result of Available(), kept to avoid allocations
 };
 
 }  // namespace QIV::Gameplay

@@ -119,7 +119,7 @@ RackHexField* RackHexField::NeighbourBeside(Direction occupied, Vec2 vector, Dir
   // Usually, this is the next direction anticlockwise.
   const Direction nextBest = HexOrientation::ToDirection(vector, up, preferred, /*toAvoid=*/occupied);
   if (IsFree(Neighbour(nextBest))) return Neighbour(nextBest);
-  const Direction nextClockwise = HexOrientation::Turned(occupied, /*steps=*/1);
+  const Direction nextClockwise = HexOrientation::TurnedClockwise(occupied, /*steps=*/1);
   return Neighbour(nextClockwise);
 }
 
@@ -495,6 +495,8 @@ void RackHexField::NotifyNeighboursAboutTheNewBubbleAfterLerpingIntoPosition(Spa
   spawningState = SpawningState::Placed;
 }
 
+/// Notifies the new bubble of this field, and those beside it. `cachedBubble` is the new one, even if a match
+/// has just removed it from the field.
 void RackHexField::SendNotificationsAboutNewNeighbour(bool afterMatching, IBubble* cachedBubble) {
   NotifyBubbleAboutNewBubbleOnNeighbour(*this, afterMatching, cachedBubble);
   for (RackHexField* neighbour : neighbours)
@@ -502,7 +504,8 @@ void RackHexField::SendNotificationsAboutNewNeighbour(bool afterMatching, IBubbl
       neighbour->NotifyBubbleAboutNewBubbleOnNeighbour(*this, afterMatching, /*cachedBubble=*/nullptr);
 }
 
-/// Notifies `cachedBubble` or, if it is null, this field's bubble. `neighbour` can also be this field.
+/// Notifies `cachedBubble` or, if it is null, this field's bubble. `neighbour` is the field with the new
+/// bubble. It can also be this field.
 void RackHexField::NotifyBubbleAboutNewBubbleOnNeighbour(RackHexField& neighbour, bool afterMatching,
                                                          IBubble* cachedBubble) {
   IBubble* bubble = cachedBubble ? cachedBubble : currentBubble;

@@ -116,7 +116,8 @@ class RackHexField : public Vexo::PoolSystem::ScenePoolItem, public Vexo::PoolSy
   /// The anchors to which this field's bubble is connected. The list may be outdated until the next search.
   std::vector<RackHexField*>& Anchors() { return anchors; }
   static constexpr int onlyThisField = 1;  // a radius for CheckConnectionToAnchor
-  /// Finds out whether something holds the bubbles up to this radius. CheckDropping tells the result.
+  /// Finds out whether something holds the bubbles up to this radius. CheckDropping tells the result. All
+  /// bubbles in the row `upWardsAnchorProxyRow` are connected to the top, so the search can end there.
   void CheckConnectionToAnchor(int upWardsAnchorProxyRow, int radius);
   /// Finds out whether something still holds this field's bubble. CheckDropping tells the result. Bubbles of
   /// the cluster `matchedClusterID` hold nothing, because they are about to pop.

@@ -227,7 +227,7 @@ RackNode::State RackNode::FindPathToAnchor(const RackInfo& rack, const RackHexFi
   for (int i = 0; i < 6; ++i) {
     // Tries the directions from `start` outwards: 0, -1, 1, -2, 2, -3. In odd rows the signs are reversed.
     const int clockwiseSteps = rowSign * GetSignFromEvenOrOdd(i) * ((i + 1) / 2);
-    RackHexField* neighbour = field.Neighbour(HexOrientation::Turned(start, clockwiseSteps));
+    RackHexField* neighbour = field.Neighbour(HexOrientation::TurnedClockwise(start, clockwiseSteps));
     if (!neighbour || !HoldsSolidBubble(*neighbour) || rack.IsAboutToPop(*neighbour)) continue;
     const State result = FindPathThrough(neighbour->Node(), rack, anchor);
     if (!IsFinal(result)) continue;

@@ -63,11 +63,12 @@ void Rack::DeregisterBarrierBubble(IBubble* bubble) { std::erase(barrierBubbles,
 
 void Rack::UpdateTopRowClearCount() {
   topRowClearCount = 0;
-  for (int column = 0; column < HexMath::evenColumns; ++column)
+  for (int column = 0; column < HexMath::columnsInEvenRows; ++column)
     topRowClearCount += !Item(column, 0)->CurrentBubble();
   objectiveTracker->TopRowClearedValueChanged(topRowClearCount);
 }
 
+/// Looks only for bosses that spawn bubbles, and only in the rows on the screen.
 IBubble* Rack::GetLowestBossBubble() const {
   for (int row = lowestNotEmptyRow; row >= std::max(0, TopRowToShow()); --row)
     for (int column = 0; column < HexMath::ColumnsOf(row); ++column) {
@@ -87,7 +88,7 @@ Vec2 Rack::TopLeftHexfieldPixelCenterPoint() const {
 }
 Vec2 Rack::BottomRightHexfieldPixelCenterPoint() const {
   const RackHexField& lastField = *hexFields.back();
-  const RackHexField& topRightField = *Item(HexMath::evenColumns - 1, 0);
+  const RackHexField& topRightField = *Item(HexMath::columnsInEvenRows - 1, 0);
   Vec2 point(GameplayCamera()->WorldToScreen(lastField.GetTransform().Position()));
   // An odd row does not reach the right edge.
   if (lastField.Row() % 2)

@@ -65,7 +65,7 @@ RackHexField& RackRandomizer::BuildField(int column, int row) {
   RackHexField& field = rack.AddField();
   const float width = field.Width(), rowDistance = HexMath::GetRowDistance(field.Height());
   // Rows with an even index are centred. The others begin half a field further right.
-  const float firstX = -HexMath::evenColumns * width / 2 + width / 2 + (row % 2 ? width / 2 : 0);
+  const float firstX = -HexMath::columnsInEvenRows * width / 2 + width / 2 + (row % 2 ? width / 2 : 0);
   // Bubbles are round, and as wide as a field. So those of the first row touch the top of the rack.
   const float firstY = -width / 2;
   field.Object().SetParent(&rack.Object(), false);

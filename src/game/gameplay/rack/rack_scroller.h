@@ -51,6 +51,7 @@ class RackScroller : public Engine::Tracked {
   Rack& rack;
   Engine::Tween movement;
   float speed = 0;  // of the movement
+  // gameJustStarted is true until the intro has ended.
   bool gameJustStarted = false, listeningToTaps = false;
 };
 

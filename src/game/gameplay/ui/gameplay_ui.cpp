@@ -160,12 +160,14 @@ void GameplayUI::StopListeningToProgress() {
   objectiveEvent = nullptr;
 }
 
-void GameplayUI::ObjectiveItemTaken(Engine::SceneObject* where) {
+/// Called when the player gets closer to the level's objective. `takenObject` is the freed animal or the
+/// field that was emptied.
+void GameplayUI::ObjectiveItemTaken(Engine::SceneObject* takenObject) {
   if (currentGameplayUIState != GameplayUIState::RackInitialized) return;
   ++lerpersWaitingForTransition;  // counts the flights that haven't started yet
   // The position is taken now, because the bubble may be back in its pool before anything flies.
-  const IBubble* bubble = where->Get<IBubble>();
-  StartRoutine(FlyToCounter(where->GetTransform().Position(),
+  const IBubble* bubble = takenObject->Get<IBubble>();
+  StartRoutine(FlyToCounter(takenObject->GetTransform().Position(),
                             gameService->Gameplay()->ObjectiveTracker().GameMode(),
                             bubble ? bubble->Type() : BubbleType::None));
 }
@@ -262,7 +264,7 @@ void GameplayUI::QuitGameplay() {
   if (currentGameplayUIState != GameplayUIState::LevelEnded) OnSettingsWanted.CallListeners();
 }
 
-void GameplayUI::WantCheats(CheatMenu menu) {
+void GameplayUI::RequestCheatMenu(CheatMenu menu) {
   Audio::PlaySound(Audio::AudioActionNames::PlayUISelectionSound);
   OnCheatsWanted.CallListeners(menu);
 }

@@ -48,8 +48,8 @@ class GameplayUI : public QIV::UI::UIContainer, public IGameplayUI {
   void FadeOutTopBar(bool fadeOut);
   /// Called by the settings button. The settings let the player quit the level.
   void QuitGameplay();
-  void OpenCheatMenu() { WantCheats(CheatMenu::Level); }
-  void OpenProgressCheatMenu() { WantCheats(CheatMenu::Progress); }
+  void OpenCheatMenu() { RequestCheatMenu(CheatMenu::Level); }
+  void OpenProgressCheatMenu() { RequestCheatMenu(CheatMenu::Progress); }
   /// Stores the information that the cheat menu shows.
   void Inject(const QIV::Gameplay::LevelSeedInfo& info) { levelSeedInfo = info; }
   const QIV::Gameplay::LevelSeedInfo& LevelSeedInfo() const { return levelSeedInfo; }
@@ -87,7 +87,7 @@ class GameplayUI : public QIV::UI::UIContainer, public IGameplayUI {
   void AimCancelled(Engine::Vec2) { FadeOutTopBar(false); }
   void Launched() { FadeOutTopBar(false); }
 
-  void ObjectiveItemTaken(Engine::SceneObject* where);
+  void ObjectiveItemTaken(Engine::SceneObject* takenObject);
   Engine::Routine FlyToCounter(Engine::Vec3 from, GameMode mode, BubbleType type);
   void StartFlight(Vexo::PoolSystem::ScenePoolItem& effect);
   void FlightArrived(Engine::SceneObject* effect, Engine::Tracked* pooledEffect,
@@ -95,7 +95,7 @@ class GameplayUI : public QIV::UI::UIContainer, public IGameplayUI {
   void EndFlights();
   /// To be called when no effect flies to the counter.
   void ResetFlightCounts() { lerpersInTransition = lerpersWaitingForTransition = 0; }
-  void WantCheats(CheatMenu menu);
+  void RequestCheatMenu(CheatMenu menu);
 
   // ---- set up by content
   Engine::Ref<QIV::Gameplay::Charger> charger;

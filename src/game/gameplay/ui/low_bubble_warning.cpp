@@ -23,11 +23,11 @@ void LowBubbleWarning::Started() {
   launcher->OnSpawnedBubble().RegisterListener(
       Engine::Listen<&LowBubbleWarning::CheckRemainingBubbles>(this));
   ServiceLocator::GetGameService()->Gameplay()->OnLevelEnded().RegisterListener(
-      Engine::Listen<&LowBubbleWarning::EndWithTheLevel>(this));
+      Engine::Listen<&LowBubbleWarning::HideAfterWin>(this));
 }
 
 // After a win there is nothing left to warn of.
-void LowBubbleWarning::EndWithTheLevel(bool won) {
+void LowBubbleWarning::HideAfterWin(bool won) {
   if (!won) return;
   warningText->SetActive(false);
   if (hardWarningAnimator) hardWarningAnimator->Set("warning", false);

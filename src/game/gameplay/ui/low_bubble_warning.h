@@ -18,7 +18,7 @@ class LowBubbleWarning : public Vexo::SceneBehaviour {
 
  private:
   void CheckRemainingBubbles();
-  void EndWithTheLevel(bool won);
+  void HideAfterWin(bool won);
 
   int softWarningThreshold = 10, hardWarningThreshold = 5;
   Engine::Ref<Launcher> launcher;

@@ -30,7 +30,7 @@ void BubbleComponentActiveBlocker::Clear() {
 void BubbleComponentActiveBlocker::ResolveBubbleComponents(RackHexField* field) {
   if (!IsTurnToAct(Data().TurnsUntilActiveChange())) return;
   ChangeActiveStatus(!active, /*onInit=*/false);
-  field->CheckNeighbours();
+  field->CheckNeighbours();  // updates the clusters, as the bubble matches others now, or no longer does
   Audio::PlaySound(active ? Audio::AudioActionNames::PlayShellClosesSound
                           : Audio::AudioActionNames::PlayShellOpensSound);
 }

@@ -33,7 +33,7 @@ class BubbleComponentActiveBlocker : public ColoredBubbleComponent<BubbleCompone
 
   Engine::Ref<BubbleGraphics> graphics;  // shown while the bubble is a blocker
   BubbleStatus activeBlockerBubbleStatus = BubbleStatus::Blocker;
-  bool active = false;
+  bool active = false;  // true while the bubble is a blocker
 };
 
 }  // namespace QIV::Gameplay::BubbleComponents

@@ -77,8 +77,10 @@ void BubbleComponentAnchorPoint::InformAllConnectedBubblesAboutThisAnchor(RackHe
   anchoredFields.push_back(&start);
   start.OnBubbleWasRemoved.RegisterListener(Listen<&Self::BubbleOnAnchoredFieldWasRemoved>(this));
   if (&start != &anchor)
-    start.CurrentBubble()->Whole().OnNotificationAfterBubbleLerpedIntoPlaceInNeighbourHood().RegisterListener(
-        Listen<&Self::NotificationAfterBubbleLerpedIntoPlaceInNeighbourHood>(this));
+    start.CurrentBubble()
+        ->WholeBubble()
+        .OnNotificationAfterBubbleLerpedIntoPlaceInNeighbourHood()
+        .RegisterListener(Listen<&Self::NotificationAfterBubbleLerpedIntoPlaceInNeighbourHood>(this));
   for (HexOrientation::Direction d : HexOrientation::AllDirections)
     if (RackHexField* next = start.Neighbour(d)) InformAllConnectedBubblesAboutThisAnchor(*next, anchor);
 }
@@ -127,7 +129,7 @@ void BubbleComponentAnchorPoint::ThisBubbleWasJustRemovedFromItsParentHexField(R
 /// The anchor listens for new neighbours of each bubble that it holds. This ends it for one of them.
 void BubbleComponentAnchorPoint::StopListeningToArrivalsBeside(IBubble* heldBubble) {
   if (heldBubble)
-    heldBubble->Whole().OnNotificationAfterBubbleLerpedIntoPlaceInNeighbourHood().DeregisterListener(
+    heldBubble->WholeBubble().OnNotificationAfterBubbleLerpedIntoPlaceInNeighbourHood().DeregisterListener(
         Listen<&BubbleComponentAnchorPoint::NotificationAfterBubbleLerpedIntoPlaceInNeighbourHood>(this));
 }
 
@@ -156,13 +158,13 @@ bool BubbleComponentAnchorPoint::ReachesRing(RackHexField& ownField, int ring) c
 }
 
 bool BubbleComponentAnchorPoint::IsCoveredByAnchor(const RackHexField& field) const {
-  return field.CurrentBubble() && &field.CurrentBubble()->Whole() == bubble.Get();
+  return field.CurrentBubble() && &field.CurrentBubble()->WholeBubble() == bubble.Get();
 }
 
 /// Shows an effect when the neighbour leaves. If it is only a part of a big bubble, listens to the whole one.
 void BubbleComponentAnchorPoint::ListenToNeighbour(IBubble& neighbour) {
   using Self = BubbleComponentAnchorPoint;
-  IBubble& whole = neighbour.Whole();
+  IBubble& whole = neighbour.WholeBubble();
   const bool isAlreadyKnown = std::ranges::find(directNeighbours, &whole) != directNeighbours.end();
   if (isAlreadyKnown) return;
   directNeighbours.push_back(&whole);
@@ -197,16 +199,16 @@ void BubbleComponentAnchorPoint::NotificationAfterBubbleWasPlacedInNeighbourHood
 }
 
 void BubbleComponentAnchorPoint::DirectNeighbourMatched(IBubble* neighbour) {
-  if (neighbour) NeighbourLeaves(*neighbour, /*showEffect=*/true);
+  if (neighbour) ReleaseNeighbour(*neighbour, /*showEffect=*/true);
 }
 
 void BubbleComponentAnchorPoint::DirectNeighbourAboutToBeDestroyed(RackHexField* field) {
   if (field && field->CurrentBubble())
-    NeighbourLeaves(*field->CurrentBubble(),
-                    showPFXWhenNeighbourSpawned || !field->CurrentBubbleJustSpawned());
+    ReleaseNeighbour(*field->CurrentBubble(),
+                     showPFXWhenNeighbourSpawned || !field->CurrentBubbleJustSpawned());
 }
 
-void BubbleComponentAnchorPoint::NeighbourLeaves(IBubble& neighbour, bool showEffect) {
+void BubbleComponentAnchorPoint::ReleaseNeighbour(IBubble& neighbour, bool showEffect) {
   StopListeningToNeighbour(&neighbour);
   // Shows no effect if the anchor itself has already left the rack.
   if (showEffect && bubble->ParentHexField() && pfxOnRemovedNeighbours != SpecialPFX::None)

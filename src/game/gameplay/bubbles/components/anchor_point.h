@@ -52,7 +52,7 @@ class BubbleComponentAnchorPoint : public BubbleComponent<BubbleComponentAnchorP
   void ListenToNeighbour(IBubble& neighbour);
   void StopListeningToNeighbour(IBubble* neighbour);
   void Clear();
-  void NeighbourLeaves(IBubble& neighbour, bool showEffect);
+  void ReleaseNeighbour(IBubble& neighbour, bool showEffect);
 
   bool dropIfAlone = false;
   /// One object for each neighbouring field, clockwise from the left. An object is shown while its field has

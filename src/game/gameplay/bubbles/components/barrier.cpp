@@ -17,7 +17,7 @@ void BubbleComponentIndestructibility::Created() {
   using Self = BubbleComponentIndestructibility;
   BubbleComponent::Created();
   bubble->OnAboutToBeDestroyed().RegisterListener(Listen<&Self::BubbleIsDestroyed>(this));
-  Get<Vexo::PoolSystem::IPoolItem>()->OnDespawned().RegisterListener(Listen<&Self::BubbleGoes>(this));
+  Get<Vexo::PoolSystem::IPoolItem>()->OnDespawned().RegisterListener(Listen<&Self::MarkAsDestroyed>(this));
 }
 
 void BubbleComponentIndestructibility::Initialize() {

@@ -35,8 +35,8 @@ class BubbleComponentIndestructibility : public BubbleComponent<BubbleComponentI
 
  private:
   void Initialize() override;
-  void BubbleGoes() { currentState = States::Destroyed; }
-  void BubbleIsDestroyed(RackHexField*) { BubbleGoes(); }
+  void MarkAsDestroyed() { currentState = States::Destroyed; }
+  void BubbleIsDestroyed(RackHexField*) { MarkAsDestroyed(); }
 
   bool startIndestructible = true;
   States currentState = States::Uninitialized;

@@ -139,9 +139,9 @@ int BubbleComponentBigBubble::AmountOfSurroundingFieldsAccordingToData() const {
 }
 
 bool BubbleComponentBigBubble::CheckIfBubbleFitsOnRack(RackHexField& center) {
-  int fields = 0;
-  for ([[maybe_unused]] RackHexField& field : HexCircle::Filled(center, bubbleRadius)) ++fields;
-  return fields == AmountOfFieldsToBeCoveredAccordingToData();
+  int coveredFields = 0;
+  for ([[maybe_unused]] RackHexField& field : HexCircle::Filled(center, bubbleRadius)) ++coveredFields;
+  return coveredFields == AmountOfFieldsToBeCoveredAccordingToData();
 }
 
 void BubbleComponentBigBubble::ClearOutOverlappingNeighbours(RackHexField& center,
@@ -152,7 +152,7 @@ void BubbleComponentBigBubble::ClearOutOverlappingNeighbours(RackHexField& cente
 }
 
 void BubbleComponentBigBubble::FillNeighboursWithProxies(RackHexField& center, BubbleTemplatesPool& factory) {
-  for (RackHexField& field : HexCircle::Hollow(center, 2, bubbleRadius))
+  for (RackHexField& field : HexCircle::Hollow(center, /*minRadius=*/2, bubbleRadius))
     SpawnProxyOnNeighbourHexField(field, factory);
   surroundingHexFields.clear();
   for (RackHexField& field : HexCircle::Ring(center, bubbleRadius + 1))
@@ -160,16 +160,16 @@ void BubbleComponentBigBubble::FillNeighboursWithProxies(RackHexField& center, B
 }
 
 bool BubbleComponentTriangleBubble::CheckIfBubbleFitsOnRack(RackHexField& center) {
-  const bool flat = Data().FlatTopped();
-  return center.Neighbour(flat ? Direction::UpLeft : Direction::DownLeft) &&
-         center.Neighbour(flat ? Direction::UpRight : Direction::DownRight);
+  const bool isFlatTopped = Data().FlatTopped();
+  return center.Neighbour(isFlatTopped ? Direction::UpLeft : Direction::DownLeft) &&
+         center.Neighbour(isFlatTopped ? Direction::UpRight : Direction::DownRight);
 }
 
 void BubbleComponentTriangleBubble::ClearOutOverlappingNeighbours(RackHexField& center,
                                                                   const DestroyAction& destroy) {
   using enum Direction;
-  const bool flat = Data().FlatTopped();
-  for (Direction side : {flat ? UpLeft : DownLeft, flat ? UpRight : DownRight})
+  const bool isFlatTopped = Data().FlatTopped();
+  for (Direction side : {isFlatTopped ? UpLeft : DownLeft, isFlatTopped ? UpRight : DownRight})
     if (const RackHexField* field = center.Neighbour(side); field && field->CurrentBubble())
       destroy(field->CurrentBubble()->BubbleObject());
 }
@@ -177,18 +177,26 @@ void BubbleComponentTriangleBubble::ClearOutOverlappingNeighbours(RackHexField& 
 void BubbleComponentTriangleBubble::FillNeighboursWithProxies(RackHexField& center,
                                                               BubbleTemplatesPool& factory) {
   using enum Direction;
-  const bool flat = Data().FlatTopped();
-  const Direction left = flat ? UpLeft : DownLeft, right = flat ? UpRight : DownRight;
-  const Direction tipLeft = flat ? DownLeft : UpLeft, tipRight = flat ? DownRight : UpRight;
-  RackHexField& leftCorner = *center.Neighbour(left);
-  RackHexField& rightCorner = *center.Neighbour(right);
+  const bool isFlatTopped = Data().FlatTopped();
+  // The centre is one of three corners. These directions lead from it to the others, and away from them.
+  const Direction toLeftCorner = isFlatTopped ? UpLeft : DownLeft,
+                  toRightCorner = isFlatTopped ? UpRight : DownRight;
+  const Direction awayToLeft = isFlatTopped ? DownLeft : UpLeft,
+                  awayToRight = isFlatTopped ? DownRight : UpRight;
+  RackHexField& leftCorner = *center.Neighbour(toLeftCorner);
+  RackHexField& rightCorner = *center.Neighbour(toRightCorner);
   SpawnProxyOnNeighbourHexField(leftCorner, factory);
   SpawnProxyOnNeighbourHexField(rightCorner, factory);
   // A match spreads to these fields in this order.
-  surroundingHexFields = {
-      center.Neighbour(Left),      center.Neighbour(tipLeft),    center.Neighbour(tipRight),
-      center.Neighbour(Right),     leftCorner.Neighbour(Left),   leftCorner.Neighbour(left),
-      leftCorner.Neighbour(right), rightCorner.Neighbour(right), rightCorner.Neighbour(Right)};
+  surroundingHexFields = {center.Neighbour(Left),
+                          center.Neighbour(awayToLeft),
+                          center.Neighbour(awayToRight),
+                          center.Neighbour(Right),
+                          leftCorner.Neighbour(Left),
+                          leftCorner.Neighbour(toLeftCorner),
+                          leftCorner.Neighbour(toRightCorner),
+                          rightCorner.Neighbour(toRightCorner),
+                          rightCorner.Neighbour(Right)};
 }
 
 }  // namespace QIV::Gameplay::BubbleComponents

@@ -55,7 +55,7 @@ void BubbleComponentBoss::NewNeighbourWithMatchingColorWasAdded(RackHexField* ne
   if (hasJustChangedColour) return;
   neighbourWithBubbleThatMatchedBoss = neighbour;
   currentState = States::BossGotMatched;
-  PlayHit();
+  PlayHitAnimation();
   OnNeedsAnimation.CallListeners({BubbleEvent::OnHitByBubble});
 }
 
@@ -69,7 +69,7 @@ void BubbleComponentBoss::ChangeBubbleColor() {
   lastTurnColorChanged = turn;
   PlaySound(AudioActionNames::BossColorChangedSound);
   TakeColorOfNextShot();
-  PlayHit();
+  PlayHitAnimation();
   OnNeedsAnimation.CallListeners({BubbleEvent::OnHurtBossBee});
 }
 
@@ -80,7 +80,7 @@ void BubbleComponentBoss::TakeColorOfNextShot() {
   if (next != BubbleColor::None) colorFaker->ChangeColor(next);
 }
 
-void BubbleComponentBoss::PlayHit() const {
+void BubbleComponentBoss::PlayHitAnimation() const {
   if (animator && !hitAnimationTrigger.empty()) animator->SetTrigger(hitAnimationTrigger);
 }
 
@@ -92,7 +92,7 @@ void BubbleComponentBoss::ResolveBubbleComponents(RackHexField* field) {
   if (currentState == States::BossGotMatched)
     StartLastAnimation();
   else if (IsPlayingLastAnimation() && delayBeforeDestruction.Ended())
-    Burst(*field);
+    DestroyBoss(*field);
 }
 
 void BubbleComponentBoss::StartLastAnimation() {
@@ -103,7 +103,7 @@ void BubbleComponentBoss::StartLastAnimation() {
 }
 
 /// Destroys the bubble that has defeated the boss, and then the boss.
-void BubbleComponentBoss::Burst(RackHexField& field) {
+void BubbleComponentBoss::DestroyBoss(RackHexField& field) {
   currentState = States::Destroyed;
   // Until now, he was protected, and DestroyBubble had no effect.
   indestructibilityComponent->SwitchDestructibility(/*indestructible=*/false);
@@ -128,7 +128,7 @@ void BubbleComponentBoss::BecomeUndefeated() {
 
 // ---- his stage
 
-BubbleComponentStaging::BubbleComponentStaging() { barrierFields.reserve(HexMath::evenColumns); }
+BubbleComponentStaging::BubbleComponentStaging() { barrierFields.reserve(HexMath::columnsInEvenRows); }
 
 void BubbleComponentStaging::Created() {
   using Self = BubbleComponentStaging;
@@ -144,15 +144,15 @@ void BubbleComponentStaging::Initialize() {
 }
 
 /// Fills a whole row above the boss with barrier bubbles.
-void BubbleComponentStaging::CreateBarrier(RackHexField& boss) {
-  int row = boss.Row() - Data().DistanceToBarrier();
+void BubbleComponentStaging::CreateBarrier(RackHexField& bossField) {
+  int row = bossField.Row() - Data().DistanceToBarrier();
   if (row < 0) {
     Engine::Log::Error(
         "Boss Bubble Barrier distance is too high and reaches out of the level. Capped to the top row.");
     row = 0;
   }
   for (int column = 0; column < HexMath::ColumnsOf(row); ++column)
-    PlaceBarrierBubble(*boss.Rack()->Item(column, row));
+    PlaceBarrierBubble(*bossField.Rack()->Item(column, row));
 }
 
 /// The signs |<| and |>| only make the message easy to find in a long log.

@@ -34,10 +34,10 @@ class BubbleComponentBoss : public BubbleComponent<BubbleComponentBossData> {
   void NewNeighbourWithNonMatchingColorWasAdded(RackHexField*) { ChangeBubbleColor(); }
   void ChangeBubbleColor();
   void TakeColorOfNextShot();
-  void PlayHit() const;
+  void PlayHitAnimation() const;
   void ResolveBubbleComponents(RackHexField* field);
   void StartLastAnimation();
-  void Burst(RackHexField& field);
+  void DestroyBoss(RackHexField& field);
   void DestroyMatchingNeighbour();
   void BecomeUndefeated();
 
@@ -79,7 +79,7 @@ class BubbleComponentStaging : public BubbleComponent<BubbleComponentStagingData
  private:
   void Initialize() override;
   int OrderOnBoss() const override { return 2; }
-  void CreateBarrier(RackHexField& boss);
+  void CreateBarrier(RackHexField& bossField);
   static void RemoveOverlappingBubble(RackHexField& field);
   void PlaceBarrierBubble(RackHexField& field);
   void ResolveBubbleComponents(RackHexField* field);

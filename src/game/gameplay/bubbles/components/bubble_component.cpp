@@ -12,11 +12,11 @@ void BubbleComponentBase::Created() {
     bubble->OnInitialized().RegisterListener(Engine::Listen<&BubbleComponentBase::BubbleInitialized>(this));
 }
 
-void BubbleComponentBase::BubbleInitialized(const BubbleComponentDataList& records,
+void BubbleComponentBase::BubbleInitialized(const BubbleComponentDataList& dataOfComponents,
                                             IGameplayServiceForBubbles* service, IRackForBubbles* newRack) {
   gameplayService = service;
   rack = newRack;
-  TakeData(records);
+  TakeData(dataOfComponents);
   Initialize();
 }
 
@@ -24,8 +24,8 @@ int BubbleComponentBase::GetEventOrder() const {
   const BubbleType type = bubble->Type();
   if (BubbleTypeExtension::IsBossBubble(type)) return OrderOnBoss();
   const BubbleType family = BubbleTypeExtension::GetTemplateBubbleType(type);
-  const bool cover = family == BubbleType::CoverBubbleR2Random || family == BubbleType::CoverBubbleR3Random;
-  return cover ? OrderOnCover() : -1;
+  const bool isCover = family == BubbleType::CoverBubbleR2Random || family == BubbleType::CoverBubbleR3Random;
+  return isCover ? OrderOnCover() : -1;
 }
 
 bool BubbleComponentBase::IsTurnToAct(int period) const {

@@ -35,7 +35,7 @@ class BubbleComponentBase : public Vexo::SceneBehaviour, public IBubbleComponent
  protected:
   /// Called for each use of the bubble; twice for a coloured bubble, before and after it gets its colour.
   virtual void Initialize() = 0;
-  virtual void TakeData(const BubbleComponentDataList& records) = 0;
+  virtual void TakeData(const BubbleComponentDataList& dataOfComponents) = 0;
 
   /// The component's order in the bubble's OrderedEventLists, where the highest is called first. OrderOnBoss
   /// applies to bosses, and OrderOnCover to covers (big bubbles that hide others).
@@ -60,7 +60,7 @@ class BubbleComponentBase : public Vexo::SceneBehaviour, public IBubbleComponent
   IRackForBubbles* rack = nullptr;
 
  private:
-  void BubbleInitialized(const BubbleComponentDataList& records, IGameplayServiceForBubbles* service,
+  void BubbleInitialized(const BubbleComponentDataList& dataOfComponents, IGameplayServiceForBubbles* service,
                          IRackForBubbles* newRack);
 };
 
@@ -72,25 +72,25 @@ class BubbleComponent : public BubbleComponentBase {
   static void Describe(Engine::Description<BubbleComponent>& d) {
     d.template Base<BubbleComponentBase>().template Fields<&BubbleComponent::data>();
   }
-  const T& Data() const { return current ? *current : data ? *data : Standard(); }
+  const T& Data() const { return dataOfThisBubble ? *dataOfThisBubble : data ? *data : DefaultData(); }
 
  protected:
-  /// Uses the last record of type T.
-  void TakeData(const BubbleComponentDataList& records) override {
-    current = nullptr;
-    for (const auto& record : records)
-      if (T* fitting = dynamic_cast<T*>(record.Get())) current = fitting;
+  /// Uses the last entry of type T. The others are for other components of the bubble.
+  void TakeData(const BubbleComponentDataList& dataOfComponents) override {
+    dataOfThisBubble = nullptr;
+    for (const auto& entry : dataOfComponents)
+      if (T* dataOfType = dynamic_cast<T*>(entry.Get())) dataOfThisBubble = dataOfType;
   }
 
  private:
-  static const T& Standard() {
-    struct Made {
-      Engine::Asset<T> record = Engine::MakeAsset<T>();
+  static const T& DefaultData() {
+    struct Default {
+      Engine::Asset<T> data = Engine::MakeAsset<T>();
     };
-    return *Engine::State::Get<Made>().record;
+    return *Engine::State::Get<Default>().data;
   }
-  Engine::Asset<T> data;     // settings from the template; may be null
-  Engine::Asset<T> current;  // settings from the level; may be null
+  Engine::Asset<T> data;              // settings from the template; may be null
+  Engine::Asset<T> dataOfThisBubble;  // settings from the level; may be null
 };
 
 /// For components that read or change the colour of their bubble.

@@ -62,7 +62,7 @@ void BubbleComponentClusterBomb::NeighbourPlaced(RackHexField* parent, RackHexFi
   if (currentState == States::Uninitialized) Engine::Log::Error("Bubble was not initialized!");
   if (currentState != States::Idle) return;
   StartSequence(*parent);
-  LerpedToParentHexField(nullptr);
+  LerpedToParentHexField(/*bubble=*/nullptr);  // the bomb is in its field already, so it starts to cook
 }
 
 /// Also called when another blast destroys the bomb and thereby sets off its fireball.

@@ -34,8 +34,8 @@ void CollectibleSkinCopy::SetVisible(bool visible) {
 void BubbleComponentCollectibleBubble::Init(const CollectibleBubbleSkin& original) {
   if (!skinCopy.CopyFrom(original, *graphicsParent)) return;
   // The skin must change its sorting layer together with the bubble.
-  if (auto* layers = Object().FindInSubtree<Vexo::SwitchSortingLayer>(/*inactiveToo=*/true))
-    layers->CollectRenderers();
+  if (auto* layerSwitch = Object().FindInSubtree<Vexo::SwitchSortingLayer>(/*inactiveToo=*/true))
+    layerSwitch->CollectRenderers();
 }
 
 void BubbleComponentCollectibleBubble::Created() {
@@ -74,9 +74,9 @@ void FoundCollectible::Show(const CollectibleBubbleSkin& original) {
   words->SetActive(!OverlapsOtherWords());
   if (!skinCopy.CopyFrom(original, *graphicsParent)) return;
   // The new copy must be drawn in the same layer as the rest of the effect.
-  auto& layers = *graphicsParent->Get<Vexo::SwitchSortingLayer>();
-  layers.CollectRenderers();
-  layers.SwitchToMainSortingLayer();
+  auto& layerSwitch = *graphicsParent->Get<Vexo::SwitchSortingLayer>();
+  layerSwitch.CollectRenderers();
+  layerSwitch.SwitchToMainSortingLayer();
 }
 
 /// Whether the words of this collectible would overlap those of another one that was found just before.

@@ -2,18 +2,18 @@
 
 namespace QIV::Gameplay::BubbleComponents {
 
-static std::string_view Parameter(BubbleColor color) { return Engine::NamesOf<BubbleColor>::Name(color); }
+static std::string_view ParameterName(BubbleColor color) { return Engine::NamesOf<BubbleColor>::Name(color); }
 
 void ColorAnimator::Change(BubbleColor from, BubbleColor to) const {
   if (!animator) return;
-  if (useTriggersInsteadOfBools) return animator->SetTrigger(Parameter(to));
+  if (useTriggersInsteadOfBools) return animator->SetTrigger(ParameterName(to));
   Clear(from);
-  animator->Set(Parameter(to), true);
+  animator->Set(ParameterName(to), true);
 }
 
 void ColorAnimator::Clear(BubbleColor shown) const {
   if (animator && !useTriggersInsteadOfBools && shown != BubbleColor::None)
-    animator->Set(Parameter(shown), false);
+    animator->Set(ParameterName(shown), false);
 }
 
 }  // namespace QIV::Gameplay::BubbleComponents

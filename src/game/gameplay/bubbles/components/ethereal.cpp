@@ -35,7 +35,7 @@ void BubbleComponentEthereal::ResolveBubbleComponents(RackHexField* field) {
     ChangeFadeStatus(!transparent, /*onInit=*/false);
     PlayChangeSound();
   }
-  field->CheckNeighbours();
+  field->CheckNeighbours();  // updates the clusters
 }
 
 void BubbleComponentEthereal::PlayChangeSound() const {

@@ -40,7 +40,7 @@ class BubbleComponentEthereal : public ColoredBubbleComponent<BubbleComponentEth
   void Created() override;
 
  protected:
-  void Initialize() override { ChangeFadeStatus(Data().FadeAtStart(), true); }
+  void Initialize() override { ChangeFadeStatus(Data().FadeAtStart(), /*onInit=*/true); }
   virtual void ResolveBubbleComponents(RackHexField* field);
   virtual void Clear();
   virtual void ChangeFadeStatus(bool transparent, bool onInit);

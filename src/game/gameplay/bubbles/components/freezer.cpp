@@ -119,7 +119,7 @@ int BubbleComponentFrozenBubble::SetupComponent(const Engine::Asset<Engine::Spri
   StopRoutine(fading);
   fading = StartRoutine(FadeIn());
   RackHexField* field = bubble->ParentHexField();
-  if (field) field->CheckNeighbours();
+  if (field) field->CheckNeighbours();  // updates the clusters, as ice only matches ice
   return clusterID = field ? field->ClusterID() : -1;
 }
 

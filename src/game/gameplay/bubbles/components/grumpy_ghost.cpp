@@ -39,9 +39,9 @@ void BubbleComponentGrumpyGhost::Clear() {
     rack->OnRackHasBeenCostructed().DeregisterListener(
         Listen<&BubbleComponentGrumpyGhost::RackWasConstructed>(this));
   while (!surroundingBubbles.empty()) {
-    BubbleComponentDynamicEthereal* released = surroundingBubbles.back();
+    BubbleComponentDynamicEthereal* neighbour = surroundingBubbles.back();
     surroundingBubbles.pop_back();
-    released->StopFollowing(*this);
+    neighbour->StopFollowing(*this);
   }
 }
 
@@ -111,24 +111,24 @@ void BubbleComponentDynamicEthereal::Created() {
 }
 
 bool BubbleComponentDynamicEthereal::Follows(const BubbleComponentGrumpyGhost& ghost) const {
-  return std::any_of(ghosts.begin(), ghosts.end(),
+  return std::any_of(ghostCommands.begin(), ghostCommands.end(),
                      [&](const GhostCommand& command) { return command.ghost == &ghost; });
 }
 
 void BubbleComponentDynamicEthereal::Follow(BubbleComponentGrumpyGhost& ghost, bool solid) {
-  std::erase_if(ghosts, [&](const GhostCommand& command) { return command.ghost == &ghost; });
-  ghosts.push_back({&ghost, solid});
+  std::erase_if(ghostCommands, [&](const GhostCommand& command) { return command.ghost == &ghost; });
+  ghostCommands.push_back({&ghost, solid});
   ApplyLastCommand();
 }
 
 void BubbleComponentDynamicEthereal::StopFollowing(const BubbleComponentGrumpyGhost& ghost) {
-  std::erase_if(ghosts, [&](const GhostCommand& command) { return command.ghost == &ghost; });
+  std::erase_if(ghostCommands, [&](const GhostCommand& command) { return command.ghost == &ghost; });
   ApplyLastCommand();
 }
 
 void BubbleComponentDynamicEthereal::ApplyLastCommand() {
-  if (ghosts.empty()) return SetupComponent(/*isFadedOnStart=*/false);
-  const auto [ghost, solid] = ghosts.back();
+  if (ghostCommands.empty()) return SetupComponent(/*isFadedOnStart=*/false);
+  const auto [ghost, solid] = ghostCommands.back();
   SetupComponent(!solid, ghost->AlphaOf(/*solid=*/true), ghost->AlphaOf(/*solid=*/false));
 }
 
@@ -155,8 +155,8 @@ void BubbleComponentDynamicEthereal::SetSolid(bool solid) {
 
 /// Called when the bubble returns to its pool. Makes it solid again, if a ghost has changed it.
 void BubbleComponentDynamicEthereal::Clear() {
-  for (const GhostCommand& command : ghosts) command.ghost->RemoveNeighbour(*this);
-  ghosts.clear();
+  for (const GhostCommand& command : ghostCommands) command.ghost->RemoveNeighbour(*this);
+  ghostCommands.clear();
   if (!mustBeRestored) return;
   alphaWhileSolid = 1;
   SetSolid(/*solid=*/true);

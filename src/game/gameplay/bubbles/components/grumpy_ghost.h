@@ -54,7 +54,7 @@ class BubbleComponentDynamicEthereal : public Vexo::SceneBehaviour {
         .FieldsFromSameObject<&BubbleComponentDynamicEthereal::bubble,
                               &BubbleComponentDynamicEthereal::bubblePhysics>();
   }
-  BubbleComponentDynamicEthereal() { ghosts.reserve(6); }
+  BubbleComponentDynamicEthereal() { ghostCommands.reserve(6); }
   void Created() override;
 
   void SetupComponent(bool isFadedOnStart, float alphaWhileSolid = 1, float alphaWhileFaded = 0.5f);
@@ -78,8 +78,8 @@ class BubbleComponentDynamicEthereal : public Vexo::SceneBehaviour {
   Engine::Ref<BubblePhysicsController> bubblePhysics;
   Vexo::SwitchSortingLayer* sprites = nullptr;
   float alphaWhileSolid = 1, alphaWhileFaded = 0.5f;
-  bool mustBeRestored = false;  // true if Clear() must make the bubble solid again
-  std::vector<GhostCommand> ghosts;
+  bool mustBeRestored = false;              // true if Clear() must make the bubble solid again
+  std::vector<GhostCommand> ghostCommands;  // one for each ghost beside this bubble; the last one counts
 };
 
 }  // namespace QIV::Gameplay::BubbleComponents

@@ -91,7 +91,8 @@ void BubbleComponentObscured::ListenToNeighbours(RackHexField& ownField) {
 }
 
 void BubbleComponentObscured::ListenToNeighbour(RackHexField& neighbour) {
-  ListenToMatchOf(neighbour.CurrentBubble()->Whole());  // the field may hold only a part of a big bubble
+  // The field may hold only a part of a big bubble.
+  ListenToMatchOf(neighbour.CurrentBubble()->WholeBubble());
   neighbour.OnBubbleWasRemoved.RegisterListener(
       Listen<&BubbleComponentObscured::StopListeningToNeighbour>(this));
 }
@@ -111,7 +112,7 @@ void BubbleComponentObscured::StopListeningToNeighbour(RackHexField* neighbour, 
   neighbour->OnBubbleWasRemoved.DeregisterListener(
       Listen<&BubbleComponentObscured::StopListeningToNeighbour>(this));
   if (!formerBubble) return;
-  IBubble& wholeBubble = formerBubble->Whole();  // the field may hold only a part of a big bubble
+  IBubble& wholeBubble = formerBubble->WholeBubble();  // the field may hold only a part of a big bubble
   std::erase(neighboursListenedTo, &wholeBubble);
   wholeBubble.OnPreparingForMatching().DeregisterListener(
       Listen<&BubbleComponentObscured::NeighbourAboutToBeMatched>(this));
@@ -249,7 +250,7 @@ void BubbleComponentObscured::Reveal() {
   currentState = States::Revealing;
   durationForClearing.Restart();
   ShowEffect(revealFX);
-  Audio::PlaySound(Audio::AudioActionNames::PlayTapPetReactionSound);
+  Audio::PlaySound(Audio::AudioActionNames::PlayTapPetReactionSound);  // pets and oil share this sound
 }
 
 }  // namespace QIV::Gameplay::BubbleComponents

@@ -154,16 +154,16 @@ Engine::Routine BubbleAnimationTrigger::ScheduleWeightbasedAnimations(ClipsIndex
   }
 }
 
-int BubbleAnimationTrigger::GetSummedPropability(const std::vector<AnimationSettings>& of) {
+int BubbleAnimationTrigger::GetSummedPropability(const std::vector<AnimationSettings>& clips) {
   int sum = 0;
-  for (const AnimationSettings& clip : of) sum += clip.loop ? clip.weighting : 0;
+  for (const AnimationSettings& clip : clips) sum += clip.loop ? clip.weighting : 0;
   return sum;
 }
 
 const AnimationSettings* BubbleAnimationTrigger::GetElementWithThatProbability(
-    const std::vector<AnimationSettings>& from, int targetWeight) {
+    const std::vector<AnimationSettings>& clips, int targetWeight) {
   int sum = 0;
-  for (const AnimationSettings& clip : from) {
+  for (const AnimationSettings& clip : clips) {
     if (!clip.loop) continue;
     sum += clip.weighting;
     if (sum > targetWeight) return &clip;

@@ -28,9 +28,9 @@ class BubbleAnimationTrigger : public BoneAnimationTrigger {
 
   /// Adds up the weights of the looping clips until the sum exceeds `targetWeight`. Returns the clip that was
   /// added last, or null if the sum stays too small.
-  static const AnimationSettings* GetElementWithThatProbability(const std::vector<AnimationSettings>& from,
+  static const AnimationSettings* GetElementWithThatProbability(const std::vector<AnimationSettings>& clips,
                                                                 int targetWeight);
-  static int GetSummedPropability(const std::vector<AnimationSettings>& of);
+  static int GetSummedPropability(const std::vector<AnimationSettings>& clips);
 
  protected:
   void SetupEvents() override;

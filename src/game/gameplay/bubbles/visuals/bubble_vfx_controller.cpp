@@ -24,7 +24,7 @@ void BubbleVFXController::Created() {
 
 void BubbleVFXController::Initialize(const BubbleComponentDataList&, IGameplayServiceForBubbles* service,
                                      IRackForBubbles*) {
-  if (std::exchange(gameplayService, service)) return;
+  if (std::exchange(gameplayService, service)) return;  // an earlier call has added the listeners
   currentState = Initialized;
   bubble->OnPlacedOnLauncher().RegisterListener(Listen<&BubbleVFXController::OnPlacedOnLauncher>(this));
   bubble->OnLaunched().RegisterListener(Listen<&BubbleVFXController::OnLaunched>(this));
@@ -36,8 +36,8 @@ void BubbleVFXController::Initialize(const BubbleComponentDataList&, IGameplaySe
 /// Changes the state, and despawns the effects of the previous state. Effects come from a pool: if one has
 /// another parent by now, it stays, because another bubble may be using it.
 void BubbleVFXController::SwitchState(BubbleVFXState state) {
-  for (const Running& running : currentActiveItems)
-    if (running.item && running.item->Object().Parent() == &EffectParent()) running.item->Despawn();
+  for (const RunningEffect& effect : currentActiveItems)
+    if (effect.item && effect.item->Object().Parent() == &EffectParent()) effect.item->Despawn();
   currentActiveItems.clear();
   currentTimer.Restart();
   currentState = state;
@@ -55,12 +55,12 @@ void BubbleVFXController::OnPlacedOnLauncher() {
 void BubbleVFXController::OnLaunched(Engine::Vec2, float) {
   SwitchState(Launched);
   ShowVisuals(true);
-  Start(trailParticle, /*movesWithBubble=*/true);
+  StartEffect(trailParticle, /*movesWithBubble=*/true);
 }
 
 void BubbleVFXController::OnImpact() {
   SwitchState(Impact);
-  Start(explosionParticle, /*movesWithBubble=*/false);
+  StartEffect(explosionParticle, /*movesWithBubble=*/false);
 }
 
 void BubbleVFXController::Update() {
@@ -72,11 +72,11 @@ void BubbleVFXController::Update() {
 
 void BubbleVFXController::StartWhenDue(const ParticleCycle& cycle) {
   if (currentTimer.TimeElapsed() >= cycle.timeOffset && !ParticeOfKindIsRunning(cycle.particle))
-    Start(cycle, /*movesWithBubble=*/true);
+    StartEffect(cycle, /*movesWithBubble=*/true);
 }
 
 /// Shows the effect where the bubble is.
-void BubbleVFXController::Start(const ParticleCycle& cycle, bool movesWithBubble) {
+void BubbleVFXController::StartEffect(const ParticleCycle& cycle, bool movesWithBubble) {
   if (cycle.particle == SpecialPFX::None) return;
   auto* effect = gameplayService->BubblePool().GetSpecialPFX(
       cycle.particle, bubble->BubbleObject().GetTransform().Position());
@@ -87,7 +87,7 @@ void BubbleVFXController::Start(const ParticleCycle& cycle, bool movesWithBubble
 
 bool BubbleVFXController::ParticeOfKindIsRunning(SpecialPFX kind) const {
   return std::any_of(currentActiveItems.begin(), currentActiveItems.end(),
-                     [kind](const Running& running) { return running.kind == kind; });
+                     [kind](const RunningEffect& effect) { return effect.kind == kind; });
 }
 
 void BubbleVFXController::ShowVisuals(bool show) {

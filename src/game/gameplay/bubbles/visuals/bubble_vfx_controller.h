@@ -27,7 +27,7 @@ class BubbleVFXController : public Vexo::SceneBehaviour {
   void Update() override;
 
  private:
-  struct Running {
+  struct RunningEffect {
     Engine::Ref<Vexo::PoolSystem::ScenePoolItem> item;
     SpecialPFX kind;
   };
@@ -37,7 +37,7 @@ class BubbleVFXController : public Vexo::SceneBehaviour {
   void OnImpact();
   void Clear();
   void SwitchState(BubbleVFXState state);
-  void Start(const ParticleCycle& cycle, bool movesWithBubble);
+  void StartEffect(const ParticleCycle& cycle, bool movesWithBubble);
   Engine::SceneObject& EffectParent() const;
   void StartWhenDue(const ParticleCycle& cycle);
   void ShowVisuals(bool show);
@@ -53,7 +53,7 @@ class BubbleVFXController : public Vexo::SceneBehaviour {
   IGameplayServiceForBubbles* gameplayService = nullptr;
   BubbleVFXState currentState = BubbleVFXState::Uninitialized;
   Vexo::Duration currentTimer{3};
-  std::vector<Running> currentActiveItems;
+  std::vector<RunningEffect> currentActiveItems;
 };
 
 }  // namespace QIV::Gameplay

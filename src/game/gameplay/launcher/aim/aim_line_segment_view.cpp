@@ -31,7 +31,7 @@ void AimLineSegmentView::ResetLineSegment() {
 
 void AimLineSegmentView::SetLinePoints(const Vexo::Line2D::Line2DPoint& start,
                                        const Vexo::Line2D::Line2DPoint& end, bool isLastLineSegment) {
-  static const int tiling = Material::Id("_MainTex_ST"), fade = Material::Id("_FadeLine");
+  static const int tilingProperty = Material::Id("_MainTex_ST"), fadeProperty = Material::Id("_FadeLine");
   auto& points = lineRenderer->points;
   points.resize(2);
   points[0] = start;
@@ -39,8 +39,8 @@ void AimLineSegmentView::SetLinePoints(const Vexo::Line2D::Line2DPoint& start,
   // Repeats the texture so that it isn't stretched.
   const float repeats = glm::distance(start.pos, end.pos) / start.width;
   Engine::Properties& overrides = lineRenderer->GetMeshRenderer().Overrides();
-  overrides.Set(tiling, Engine::Vec4(1, repeats, 0, 0));
-  overrides.Set(fade, isLastLineSegment ? 1.f : 0.f);
+  overrides.Set(tilingProperty, Engine::Vec4(1, repeats, 0, 0));
+  overrides.Set(fadeProperty, isLastLineSegment ? 1.f : 0.f);
   const bool bouncesAtEnd = !isLastLineSegment;
   ShowEffect(lineEndEffect, bouncesAtEnd);
   ShowEffect(lineEndEffectStar, bouncesAtEnd);

@@ -172,12 +172,13 @@ void ShotPrevisualizer::MarkBubblesOnLine(Vec2 from, Vec2 to) {
 /// Adds the fields that the line crosses. Then adds the left or right neighbour of each, whichever is nearer
 /// to the line.
 void ShotPrevisualizer::AddFieldsOnLine(Vec2 start, Vec2 end) {
-  const float size = rack->Item(0, 0)->SizeInPixels();
-  for (IntVector2 position : HexMath::OffsetLineDrawByPixelPosition(IntVector2(start), IntVector2(end), size))
+  const float fieldSize = rack->Item(0, 0)->SizeInPixels();
+  for (IntVector2 position :
+       HexMath::OffsetLineDrawByPixelPosition(IntVector2(start), IntVector2(end), fieldSize))
     AddLineField(position);
   const std::size_t crossedFields = lineFields.size();
   for (std::size_t i = 0; i < crossedFields; ++i) {
-    const Vec2 middle = HexMath::OffsetToPixel(lineFields[i], size);
+    const Vec2 middle = HexMath::OffsetToPixel(lineFields[i], fieldSize);
     // Where the line crosses the height of the field's middle. Shots fly upwards, so the line isn't
     // horizontal.
     const float lineX = start.x + (end.x - start.x) * (middle.y - start.y) / (end.y - start.y);

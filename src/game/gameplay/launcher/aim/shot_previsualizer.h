@@ -78,7 +78,7 @@ class ShotPrevisualizer : public Vexo::SceneBehaviour {
   Engine::Ref<Rack> rack;
   Engine::Layer bubbleBarrierLayer;
   std::vector<HighlightPosition> toBeHighlighted;
-  std::vector<const RackHexField*> usedHexfieldPositions;
+  std::vector<const RackHexField*> usedHexfieldPositions;  // the fields that show a mark now
   std::vector<IntVector2> lineFields;
   int highlightedCount = 0;
 };
