@@ -7,7 +7,7 @@ namespace Served {
 namespace {
 constexpr const char* loopback = "127.0.0.1";
 /// Each open connection holds a thread.
-constexpr int mostConnections = 64;
+constexpr int maxConnections = 64;
 /// Larger requests are refused, so that they don't fill the memory. The backend itself refuses requests above
 /// largestBody.
 constexpr std::size_t largestBodyToRead = 16 * Platform::EmbeddedBackend::largestBody;
@@ -36,7 +36,7 @@ HttpServer::HttpServer(int port, Platform::EmbeddedBackend::Options backendOptio
     Send(Answer(CallOf(request)), response);
   };
   server->Get(".{0,200}", handler).Post(".{0,200}", handler);
-  server->new_task_queue = [] { return new httplib::ThreadPool(mostConnections); };
+  server->new_task_queue = [] { return new httplib::ThreadPool(maxConnections); };
   server->set_payload_max_length(largestBodyToRead).set_tcp_nodelay(true);
   server->set_keep_alive_max_count(1000).set_keep_alive_timeout(1);
   // By default, the library sets SO_REUSEPORT, and a second server would silently share the port.

@@ -48,7 +48,7 @@ class Fireballs : public Engine::Tracked {
   }
 
  private:
-  GameplayService& Load() {
+  GameplayService& OpenGame() {
     Engine::OpenContent();
     return QIV::OpenGameFor(hand);
   }
@@ -94,7 +94,7 @@ class Fireballs : public Engine::Tracked {
   void RecordLanding(BubbleInformation shot) { landing = shot.Position; }
 
   QIV::Debug::RobotHand hand;
-  GameplayService& level = Load();
+  GameplayService& level = OpenGame();
   QIV::Debug::RobotPlayer player{level, hand};
   BubbleData fireball{BubbleType::SpecialPowerFireBall};
   Engine::Vec3 landing{0};

@@ -22,13 +22,13 @@ HttpCall LoginCall(const std::string& address, int device) {
                   std::to_string(device) + "\"}"};
 }
 
-const std::string& BodyOfSuccess(const Engine::HttpReply& reply) {
+const std::string& BodyOrThrow(const Engine::HttpReply& reply) {
   if (!reply.error.empty()) throw std::runtime_error(reply.error + ' ' + reply.body);
   return reply.body;
 }
 
 std::string TicketOf(const Engine::HttpReply& login) {
-  return nlohmann::json::parse(BodyOfSuccess(login)).at("data").at("SessionTicket");
+  return nlohmann::json::parse(BodyOrThrow(login)).at("data").at("SessionTicket");
 }
 
 /// Each call has a new action id.
@@ -45,7 +45,7 @@ void WaitALittle() {
   Engine::RunPosted();
 }
 
-const Engine::HttpReply& ReplyOf(const HttpRequest& request) {
+const Engine::HttpReply& WaitForReply(const HttpRequest& request) {
   while (!request.Done()) WaitALittle();
   return request.Reply();
 }
@@ -58,7 +58,7 @@ const Bench::Figure backendInFrame(
       const double start = Engine::Clock::RealSeconds();
       const HttpRequest login = HttpRequest::Start(LoginCall(Platform::Addresses::Backend(), 1));
       const double taken = Engine::Clock::RealSeconds() - start;
-      TicketOf(ReplyOf(login));
+      TicketOf(WaitForReply(login));
       return taken * 1000;
     });
 
@@ -72,14 +72,14 @@ const Bench::Figure servedCalls(
       HttpRequest requests[clients];
       for (int i = 0; i < clients; ++i) {
         requests[i] = HttpRequest::Start(LoginCall(server.Address(), i));
-        tickets[i] = TicketOf(ReplyOf(requests[i]));
+        tickets[i] = TicketOf(WaitForReply(requests[i]));
       }
       const double start = Engine::Clock::RealSeconds();
       for (int call = 0; call < calls; ++call) {
-        BodyOfSuccess(ReplyOf(requests[call % clients]));
+        BodyOrThrow(WaitForReply(requests[call % clients]));
         requests[call % clients] = HttpRequest::Start(AddCoinCall(server.Address(), tickets[call % clients]));
       }
-      for (const HttpRequest& request : requests) BodyOfSuccess(ReplyOf(request));
+      for (const HttpRequest& request : requests) BodyOrThrow(WaitForReply(request));
       return calls / (Engine::Clock::RealSeconds() - start);
     });
 
@@ -110,9 +110,9 @@ const Bench::Figure manyAccounts(
           ticket = TicketOf(backend->Answer(LoginCall("", 1)));
         }
         void Measure() {
-          best = std::min(
-              best, Bench::MicrosecondsPerCall(
-                        /*calls=*/20, [&] { BodyOfSuccess(backend->Answer(AddCoinCall("", ticket))); }));
+          best = std::min(best,
+                          Bench::MicrosecondsPerCall(
+                              /*calls=*/20, [&] { BodyOrThrow(backend->Answer(AddCoinCall("", ticket))); }));
         }
         Platform::EmbeddedBackend::Options options;
         std::optional<Platform::EmbeddedBackend> backend;

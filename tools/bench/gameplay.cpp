@@ -30,7 +30,7 @@ class RobotOnLevel3 {
   }
 
  private:
-  GameplayService& Load() {
+  GameplayService& OpenGame() {
     Engine::OpenContent();
     return QIV::OpenGameFor(hand);
   }
@@ -39,7 +39,7 @@ class RobotOnLevel3 {
     while (!player.Ready() && level.State() == GameplayService::States::Playing);
   }
   QIV::Debug::RobotHand hand;
-  GameplayService& level = Load();
+  GameplayService& level = OpenGame();
   QIV::Debug::RobotPlayer player{level, hand};
   Engine::Asset<LevelData> data;
 };

@@ -126,7 +126,7 @@ class Player {
 };
 
 /// What the game holds in memory at one time. A leak makes these numbers grow.
-struct Census {
+struct Snapshot {
   double islands = 0, objectsAndBehaviours = 0, listeners = 0, megabytes = 0;
 };
 
@@ -150,20 +150,20 @@ double CountListeners() {
 }
 
 /// Counts what exists now.
-Census TakeCensus() {
-  Census census{.megabytes = double(Engine::Memory::HeapInUse()) / 1e6};
-  Engine::World::Current().Visit(/*inactiveToo=*/true, [&census](const Engine::SceneObject& object) {
-    census.objectsAndBehaviours += double(1 + object.Behaviours().size());
-    census.islands += object.Get<QIV::Metagame::IslandService>() != nullptr;
+Snapshot TakeSnapshot() {
+  Snapshot snapshot{.megabytes = double(Engine::Memory::HeapInUse()) / 1e6};
+  Engine::World::Current().Visit(/*inactiveToo=*/true, [&snapshot](const Engine::SceneObject& object) {
+    snapshot.objectsAndBehaviours += double(1 + object.Behaviours().size());
+    snapshot.islands += object.Get<QIV::Metagame::IslandService>() != nullptr;
     return true;  // go on with the next object
   });
-  census.listeners = CountListeners();
-  return census;
+  snapshot.listeners = CountListeners();
+  return snapshot;
 }
 
 /// Measures what stays in memory after 50 trips between islands and 300 short levels. The first visit to each
 /// island and level doesn't count. `islands` isn't the growth, but how many are in memory at the end.
-Census MeasureGrowth() {
+Snapshot MeasureGrowth() {
   constexpr int differentPlaces = 3, trips = 50, levels = 300;
   Player player(/*draws=*/false);
   // Visits the last three islands in turn, and plays three levels in turn.
@@ -171,18 +171,18 @@ Census MeasureGrowth() {
     for (int i = 0; i < travelCount; ++i) player.Travel(Player::IslandCount() - 1 - i % differentPlaces);
     for (int i = 0; i < levelCount; ++i) player.PlayLevelAndReturn(firstLevel + i % differentPlaces);
     player.WaitUntilQuiet();
-    return TakeCensus();
+    return TakeSnapshot();
   };
   // `before` is taken after the first visit to each place.
-  const Census before = visit(differentPlaces, differentPlaces),
-               after = visit(trips - differentPlaces, levels - differentPlaces);
+  const Snapshot before = visit(differentPlaces, differentPlaces),
+                 after = visit(trips - differentPlaces, levels - differentPlaces);
   return {after.islands, after.objectsAndBehaviours - before.objectsAndBehaviours,
           after.listeners - before.listeners, after.megabytes - before.megabytes};
 }
 
 /// Measures the growth only once, as this takes long and several figures use it.
-const Census& GrowthAfterManyVisits() {
-  static const Census growth = MeasureGrowth();
+const Snapshot& GrowthAfterManyVisits() {
+  static const Snapshot growth = MeasureGrowth();
   return growth;
 }
 

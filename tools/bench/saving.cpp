@@ -56,7 +56,7 @@ constexpr std::chrono::milliseconds pauseAfterFrame(
 /// Measures how long this thread sleeps. Waiting for a processor that other programs use doesn't count.
 class SleepMeter {
  public:
-  double Milliseconds() const { return Now() - Awake() - start; }
+  double Milliseconds() const { return Now() - Awake() - asleepBefore; }
 
  private:
   static double Now() {
@@ -64,13 +64,13 @@ class SleepMeter {
     return now.count();
   }
   static double Awake() {
-    timespec worked{};
-    clock_gettime(CLOCK_THREAD_CPUTIME_ID, &worked);
+    timespec cpuTime{};
+    clock_gettime(CLOCK_THREAD_CPUTIME_ID, &cpuTime);
     double ran = 0, waitedForProcessor = 0;  // in nanoseconds, like tv_nsec
     std::ifstream("/proc/thread-self/schedstat") >> ran >> waitedForProcessor;
-    return double(worked.tv_sec) * 1e3 + (double(worked.tv_nsec) + waitedForProcessor) / 1e6;
+    return double(cpuTime.tv_sec) * 1e3 + (double(cpuTime.tv_nsec) + waitedForProcessor) / 1e6;
   }
-  double start = Now() - Awake();
+  double asleepBefore = Now() - Awake();  // this difference only grows while the thread sleeps
 };
 
 class Game {
@@ -92,11 +92,11 @@ class Game {
   }
   ~Game() { Engine::App::End(); }
 
-  void GetCoins() {
+  void EarnCoins() {
     Step([] { UserService::Instance().AddCoins(1000); });
     Play(1);
   }
-  void Build() {
+  void BuildUpgrade() {
     Step([] {
       IslandUpgradeService& upgrades = IslandUpgradeService::Instance();
       for (const auto& major : upgrades.GetIslandUpgradeData()->Major)
@@ -124,7 +124,7 @@ class Game {
     Play(1);
   }
   /// Returns the most milliseconds that a frame has slept since the last call.
-  double TakeLongestSleep() { return std::exchange(longestSleep, 0); }
+  double LongestSleepSinceLastCall() { return std::exchange(longestSleep, 0); }
 
  private:
   void Step(const std::function<void()>& playersAction = [] {}) {
@@ -152,14 +152,14 @@ class Game {
 double MillisecondsOfLongestWait() {
   setenv("TMPDIR", "/var/tmp", /*overwrite=*/1);  // on a disk, while /tmp may be in memory
   Game game;
-  game.TakeLongestSleep();  // forgets how long frames slept while the game started
-  flushesAreSlow = true;    // from now on, fsync() above takes at least 25 ms, as on a slow disk
+  game.LongestSleepSinceLastCall();  // forgets how long frames slept while the game started
+  flushesAreSlow = true;             // from now on, fsync() above takes at least 25 ms, as on a slow disk
   std::array<double, 3> longestSleeps{};
   for (double& longestOfRound : longestSleeps) {
-    game.GetCoins();
-    game.Build();
+    game.EarnCoins();
+    game.BuildUpgrade();
     game.WinLevelAndReturn();
-    longestOfRound = game.TakeLongestSleep();
+    longestOfRound = game.LongestSleepSinceLastCall();
     const int flushesInRound = slowFlushes.exchange(0);  // counted by fsync()
     if (flushesInRound < 10) throw std::runtime_error("the game has written fewer than 10 files to the disk");
   }

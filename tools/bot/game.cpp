@@ -60,9 +60,9 @@ Result& Result::operator+=(const Result& other) {
   errors += other.errors;
   incompleteBlasts += other.incompleteBlasts;
   stuck += other.stuck;
-  goneEarly += other.goneEarly;
+  fractionFreedByThreeTurns += other.fractionFreedByThreeTurns;
   turnsWhenNearlyWon += other.turnsWhenNearlyWon;
-  longestIdle = std::max(longestIdle, other.longestIdle);
+  idleTurnsInARow = std::max(idleTurnsInARow, other.idleTurnsInARow);
   turns.insert(turns.end(), other.turns.begin(), other.turns.end());
   return *this;
 }
@@ -87,7 +87,7 @@ Game::~Game() = default;
 
 void Game::PlaceEventItems() {
   constexpr int itemsPerLevel = 5;  // as in backend/collection_events.tree
-  if (UseOf(level->Level()->LevelId()) == Use::CollectionEvent)
+  if (LevelUseOf(level->Level()->LevelId()) == LevelUse::CollectionEvent)
     PlaceCollectibles(level->Rack(), itemsPerLevel, /*skin=*/nullptr);
 }
 
@@ -182,22 +182,21 @@ Result Game::Play(const Engine::Asset<LevelData>& data, int levelSeed, int maxTu
 
 bool Game::PlayTurns(int maxTurns, Result& result) {
   turnsPlayed = bubblesTaken = 0;
-  bool goesOn = StepUntilReadyOrOver();
+  bool isResponding = StepUntilReadyOrOver();
   if (log.is_open()) LogTurn();
   const double bubblesAtStart = std::max(1, BubblesInRack());  // not 0, as it is a divisor
   int idleTurns = 0;
-  while (goesOn && !IsOver() && turnsPlayed < maxTurns) {
+  while (isResponding && !IsOver() && turnsPlayed < maxTurns) {
     if (IsNearlyWon()) ++result.turnsWhenNearlyWon;
-    goesOn = PlayTurn(result);  // also counts turnsPlayed, and records the turn in thisTurn
-    // The fraction of the level's bubbles that the first three turns free.
-    if (turnsPlayed <= 3) result.goneEarly += thisTurn.Freed() / bubblesAtStart;
+    isResponding = PlayTurn(result);  // also counts turnsPlayed, and records the turn in thisTurn
+    if (turnsPlayed <= 3) result.fractionFreedByThreeTurns += thisTurn.Freed() / bubblesAtStart;
     idleTurns = thisTurn.Freed() > 0 ? 0 : idleTurns + 1;
-    result.longestIdle = std::max(result.longestIdle, idleTurns);
+    result.idleTurnsInARow = std::max(result.idleTurnsInARow, idleTurns);
     const bool hasLooseBubbles = !IsOver() && !QIV::Debug::AllBubblesAreHeld(level->Rack());
     if (hasLooseBubbles) ++result.dropMistakes;  // they should have dropped
     if (log.is_open()) LogTurn();
   }
-  return goesOn;
+  return isResponding;
 }
 
 /// Swaps bubbles until the robot wants to make another move, and returns that move. Returns nothing if the
@@ -244,7 +243,7 @@ bool Game::PlayTurn(Result& result) {
   thisTurn.degrees = move->shot.degrees;
   thisTurn.sacrificed = move->kind == Move::Kind::Sacrifice;
   WatchForMistakes();
-  RecordMove();
+  RecordNextMove();
   CountTakenBubbles(oldestBubble, result);
 
   if (thisTurn.sacrificed)
@@ -264,12 +263,12 @@ bool Game::PlayTurn(Result& result) {
     ++result.sacrifices;
   else
     ++result.shots;
-  const bool goesOn = StepUntilReadyOrOver();
+  const bool isResponding = StepUntilReadyOrOver();
   // A bubble that still has a field was only moved, for example by a turning wheel.
   for (const auto& [place, bubble] : thisTurn.otherRemovals)
     if (!bubble->ParentHexField()) thisTurn.destroyed.push_back(place);
   if (!thisTurn.sacrificed && !IsOver()) result.turns.push_back({secondsOfTurn, thisTurn.Freed()});
-  return goesOn;
+  return isResponding;
 }
 
 /// Counts the rack's mistakes during the next move. Called before each move, since the rack may have new
@@ -284,7 +283,7 @@ void Game::WatchForMistakes() {
 
 /// Makes `thisTurn` record the next move: the colour of the bubble, where it lands, and which bubbles leave
 /// the rack.
-void Game::RecordMove() {
+void Game::RecordNextMove() {
   // Most fields have the listener since an earlier move. Registering it again has no effect.
   for (RackHexField* field : level->Rack().Fields())
     field->OnBubbleWasRemoved.RegisterListener(Engine::Listen<&Game::RecordRemoval>(this));

@@ -19,9 +19,9 @@ struct Result {
   int errors = 0;            // warnings and errors in the log
   int incompleteBlasts = 0;  // blasts that missed a bubble in their radius
   int stuck = 0;             // a turn waited for ever, or a move did nothing
-  double goneEarly = 0;      // fraction of the level's bubbles that the first three turns freed
-  int turnsWhenNearlyWon = 0;  // turns that began when the level was nearly won: see IsNearlyWon
-  int longestIdle = 0;         // length of the longest series of turns that freed nothing
+  double fractionFreedByThreeTurns = 0;  // of the level's bubbles, by the first three turns
+  int turnsWhenNearlyWon = 0;            // turns that began when the level was nearly won: see IsNearlyWon
+  int idleTurnsInARow = 0;               // length of the longest series of turns that freed nothing
 
   struct Turn {
     double seconds;  // of game time, from the shot until the launcher is ready again
@@ -74,7 +74,7 @@ class Game : public Engine::Tracked {
   void CountTakenBubbles(const QIV::Gameplay::ILaunchableBubble* oldestBubble, Result& result);
   void PlaceEventItems();
   void WatchForMistakes();
-  void RecordMove();
+  void RecordNextMove();
   void RecordLanding(QIV::Gameplay::IBubble* bubble);
   void LogTurn();
   void RecordRemoval(Field* field, QIV::Gameplay::IBubble* bubble);

@@ -5,12 +5,12 @@
 
 namespace Bot {
 
-enum class Use { Main, Test, DailyChallenge, CollectionEvent };
+enum class LevelUse { Main, Test, DailyChallenge, CollectionEvent };
 
-constexpr Use UseOf(int levelId) {
-  if (levelId > 2000) return Use::CollectionEvent;
-  if (levelId > 1000) return Use::DailyChallenge;
-  return levelId > 900 ? Use::Test : Use::Main;
+constexpr LevelUse LevelUseOf(int levelId) {
+  if (levelId > 2000) return LevelUse::CollectionEvent;
+  if (levelId > 1000) return LevelUse::DailyChallenge;
+  return levelId > 900 ? LevelUse::Test : LevelUse::Main;
 }
 
 /// `name` is the file's name without its extension.

@@ -23,9 +23,9 @@ namespace {
 constexpr int exitCodeCannotRun = 2;  // when no journey can run, for example without content
 
 /// Runs in a process of its own. Makes a journey, and writes its report into this file.
-[[noreturn]] void MakeWriteAndExit(const JourneyOptions& options, const std::string& path) {
+[[noreturn]] void RunJourneyAndExit(const JourneyOptions& options, const std::string& path) {
   try {
-    const nlohmann::json report = QIV::Debug::MakeJourney(options);
+    const nlohmann::json report = QIV::Debug::RunJourney(options);
     std::ofstream(path) << report.dump(-1, ' ', false, nlohmann::json::error_handler_t::replace);
   } catch (const std::exception& error) {
     std::fprintf(stderr, "%s\n", error.what());
@@ -49,7 +49,7 @@ JourneyReport ReadReport(std::int32_t seed, int status, const std::string& path)
 void Run(JourneyOptions options, int runs, int jobs,
          const std::function<void(const JourneyReport&)>& onReport) {
   if (runs == 1)
-    return onReport(QIV::Debug::MakeJourney(options));  // in this process, which is easier to debug
+    return onReport(QIV::Debug::RunJourney(options));  // in this process, which is easier to debug
   const Engine::TemporaryFolder folder;
   // So that leftovers of a crashed journey are deleted with this folder.
   ::setenv("TMPDIR", folder.Path().c_str(), /*overwrite=*/true);
@@ -62,7 +62,7 @@ void Run(JourneyOptions options, int runs, int jobs,
       std::fflush(nullptr);  // otherwise the child would print this process's buffered output, too
       const pid_t child = ::fork();
       Engine::Require(child >= 0, "can't start another process");
-      if (child == 0) MakeWriteAndExit(options, pathOf(options.seed));
+      if (child == 0) RunJourneyAndExit(options, pathOf(options.seed));
       seedsByProcess[child] = options.seed++;
       --runs;
       continue;

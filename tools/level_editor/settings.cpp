@@ -6,10 +6,10 @@
 ENGINE_REGISTER(LevelEditorSpriteConfig, LevelEditorBubbleVisuals);
 
 void LevelEditorSpriteConfig::Validate() {
-  constexpr int mostSprites = 10;
+  constexpr int maxSprites = 10;
   for (auto& [range, sprites] : levelEditorBubbleSprites) {
     const int count = static_cast<int>(range.max) - static_cast<int>(range.min) + 1;
-    sprites.resize(static_cast<std::size_t>(std::clamp(count, 0, mostSprites)));
+    sprites.resize(static_cast<std::size_t>(std::clamp(count, 0, maxSprites)));
   }
 }
 

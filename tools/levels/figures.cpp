@@ -110,8 +110,8 @@ bool WriteTable(const Table& table) {
 }
 
 Range TargetWinRate(int level) {
-  if (Bot::UseOf(level) == Bot::Use::DailyChallenge) return dailyChallenge;
-  if (Bot::UseOf(level) == Bot::Use::CollectionEvent) return collectionEvent;
+  if (Bot::LevelUseOf(level) == Bot::LevelUse::DailyChallenge) return dailyChallenge;
+  if (Bot::LevelUseOf(level) == Bot::LevelUse::CollectionEvent) return collectionEvent;
   const auto* band =
       std::ranges::find_if(bands, [&](const Band& candidate) { return level <= candidate.lastLevel; });
   if (band == std::end(bands)) band = std::prev(std::end(bands));  // all further levels

@@ -21,7 +21,7 @@ std::map<int, LevelFile> ReadLevelsForPlayers() {
   for (const auto& entry : std::filesystem::directory_iterator(folder)) {
     if (entry.path().extension() != ".level") continue;
     const int number = Bot::NumberOfLevel(entry.path().stem());
-    if (Bot::UseOf(number) != Bot::Use::Test)
+    if (Bot::LevelUseOf(number) != Bot::LevelUse::Test)
       levels[number] = {entry.path(), Engine::Files::Read(entry.path()).value()};
   }
   return levels;

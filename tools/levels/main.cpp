@@ -39,29 +39,30 @@ static GamesBySeed PlayLevel(Bot::Game& game, const LevelFile& file, int runs, F
   if (seeds.empty()) throw std::runtime_error(file.path + ": missing line \"seeds\"");
   // Give the robot more shots than it needs, to see how many it needs.
   level->HopperData() = HopperData(maxShots, level->HopperData().Bubbles());
-  GamesBySeed bySeed;
+  GamesBySeed gamesBySeed;
   Bot::Result all;
   runs = std::max(runs, static_cast<int>(seeds.size()));  // at least one game for each seed
   for (int run = 0; run < runs; ++run) {
     const int seed = seeds[static_cast<std::size_t>(run) % seeds.size()];
     if (knownGames.contains(seed)) {
-      bySeed[seed] = knownGames.at(seed);
+      gamesBySeed[seed] = knownGames.at(seed);
       continue;
     }
     const Bot::Result result = game.Play(level, seed, /*maxTurns=*/2 * maxShots);
-    bySeed[seed].push_back({result.won ? result.hopperNeeded : maxShots + 1, result.goneEarly,
-                            result.turnsWhenNearlyWon, result.longestIdle});
+    gamesBySeed[seed].push_back({result.won ? result.hopperNeeded : maxShots + 1,
+                                 result.fractionFreedByThreeTurns, result.turnsWhenNearlyWon,
+                                 result.idleTurnsInARow});
     all += result;
   }
-  for (auto& [seed, games] : bySeed) std::ranges::sort(games, {}, &GameResult::shotsNeeded);
+  for (auto& [seed, games] : gamesBySeed) std::ranges::sort(games, {}, &GameResult::shotsNeeded);
   if (knownGames.empty()) figures.secondsPerShot = all.MedianTurn();
-  return bySeed;
+  return gamesBySeed;
 }
 
 /// Returns the games of all seeds, sorted by the shots that they needed.
-static Games SortAllGames(const GamesBySeed& bySeed) {
+static Games SortAllGames(const GamesBySeed& gamesBySeed) {
   Games all;
-  for (const auto& [seed, games] : bySeed) all.insert(all.end(), games.begin(), games.end());
+  for (const auto& [seed, games] : gamesBySeed) all.insert(all.end(), games.begin(), games.end());
   std::ranges::sort(all, {}, &GameResult::shotsNeeded);
   return all;
 }
@@ -115,11 +116,11 @@ static void TuneShots(LevelFile& file, int level, const Games& games) {
 
 /// Replaces random seeds with which the robot wins too rarely by new ones. Returns false if no seed is too
 /// hard.
-static bool ReplaceHardSeeds(LevelFile& file, int level, const GamesBySeed& bySeed) {
-  const int shots = ReadNumberOfShots(file), highestSeed = bySeed.rbegin()->first;
+static bool ReplaceHardSeeds(LevelFile& file, int level, const GamesBySeed& gamesBySeed) {
+  const int shots = ReadNumberOfShots(file), highestSeed = gamesBySeed.rbegin()->first;
   int newestSeed = highestSeed;  // counts on from there, so that no replaced seed comes back
   std::string keptSeeds, newSeeds;
-  for (const auto& [seed, games] : bySeed)
+  for (const auto& [seed, games] : gamesBySeed)
     if (PercentWonWith(games, shots) >= LeastWinRateOfSeed(level))
       keptSeeds += ' ' + std::to_string(seed);
     else
@@ -133,11 +134,12 @@ static bool ReplaceHardSeeds(LevelFile& file, int level, const GamesBySeed& bySe
 /// Returns the games of the last round.
 static GamesBySeed PlayAndTune(Bot::Game& game, LevelFile& file, int level, int runs, Figures& figures) {
   constexpr int maxRounds = 20;
-  GamesBySeed bySeed;
+  GamesBySeed gamesBySeed;
   for (int round = 1;; ++round) {
-    bySeed = PlayLevel(game, file, runs, figures, bySeed);  // after the first round, only plays new seeds
-    TuneShots(file, level, SortAllGames(bySeed));
-    if (round == maxRounds || !ReplaceHardSeeds(file, level, bySeed)) return bySeed;
+    gamesBySeed =
+        PlayLevel(game, file, runs, figures, gamesBySeed);  // after the first round, only plays new seeds
+    TuneShots(file, level, SortAllGames(gamesBySeed));
+    if (round == maxRounds || !ReplaceHardSeeds(file, level, gamesBySeed)) return gamesBySeed;
   }
 }
 
@@ -254,9 +256,9 @@ static int CheckTableAndLevels(const Table& table) {
 }
 
 /// Returns the percentage of games that the robot wins with the hardest random seed.
-static int PercentWonWithHardestSeed(const GamesBySeed& bySeed, int shots) {
+static int PercentWonWithHardestSeed(const GamesBySeed& gamesBySeed, int shots) {
   int leastWon = 100;
-  for (const auto& [seed, games] : bySeed) leastWon = std::min(leastWon, PercentWonWith(games, shots));
+  for (const auto& [seed, games] : gamesBySeed) leastWon = std::min(leastWon, PercentWonWith(games, shots));
   return leastWon;
 }
 
@@ -264,17 +266,17 @@ static int PercentWonWithHardestSeed(const GamesBySeed& bySeed, int shots) {
 static Figures MeasureLevel(int level, LevelFile& file, int runs, bool tune) {
   Bot::Game game(/*secondsPerFrame=*/1 / 60., QIV::Debug::Handicap::Of("casual"));
   Figures figures;  // PlayLevel() sets secondsPerShot, and the lines below the rest
-  const GamesBySeed bySeed =
+  const GamesBySeed gamesBySeed =
       tune ? PlayAndTune(game, file, level, runs, figures) : PlayLevel(game, file, runs, figures);
   figures.description = file.Description();
   figures.checksum = Figures::ChecksumOf(file.text);
   figures.shots = ReadNumberOfShots(file);
 
-  const Games games = SortAllGames(bySeed);
+  const Games games = SortAllGames(gamesBySeed);
   const GameResult& medianGame = games[games.size() / 2];  // as the games are sorted by shotsNeeded
   figures.shotsNeeded = medianGame.shotsNeeded;
   figures.percentWon = PercentWonWith(games, figures.shots);
-  figures.percentWonWithHardestSeed = PercentWonWithHardestSeed(bySeed, figures.shots);
+  figures.percentWonWithHardestSeed = PercentWonWithHardestSeed(gamesBySeed, figures.shots);
   figures.percentFreedByThreeShots =
       static_cast<int>(std::lround(100 * Average(games, &GameResult::fractionFreedByThreeShots)));
   // Round as WriteTable does, so that a later --check finds the same faults.
@@ -309,10 +311,10 @@ static void PrintFiguresAndFaults(int level, const LevelFile& file, const Figure
 int main(int count, char** words) {
   using namespace Levels;
   std::string picture;
-  int only = 0, from = 0, to = std::numeric_limits<int>::max(), runs = 200;
+  int onlyLevel = 0, from = 0, to = std::numeric_limits<int>::max(), runs = 200;
   bool all = false, tune = false, check = false;
   const std::vector<Engine::Option> options{
-      Engine::MakeOption("--level", "N", "plays only this level, even if it hasn't changed", only),
+      Engine::MakeOption("--level", "N", "plays only this level, even if it hasn't changed", onlyLevel),
       Engine::MakeOption("--all", "plays all levels. Use it after a change of the robot or the rules", all),
       Engine::MakeOption("--from", "N", "leaves out the levels before this one", from),
       Engine::MakeOption("--to", "N", "leaves out the levels after this one", to),
@@ -336,9 +338,11 @@ int main(int count, char** words) {
   try {
     const Table tableBefore = ReadTable();
     if (check) return CheckTableAndLevels(tableBefore);
-    if (only && !ReadLevelsForPlayers().contains(only))
-      throw std::runtime_error("unknown level " + std::to_string(only) + " (levels for tests are left out)");
-    if (!picture.empty()) return DrawLevels(picture, only ? only : from, only ? only : to) ? 0 : 1;
+    if (onlyLevel && !ReadLevelsForPlayers().contains(onlyLevel))
+      throw std::runtime_error("unknown level " + std::to_string(onlyLevel) +
+                               " (levels for tests are left out)");
+    if (!picture.empty())
+      return DrawLevels(picture, onlyLevel ? onlyLevel : from, onlyLevel ? onlyLevel : to) ? 0 : 1;
     PrintHead();
     for (auto& [level, file] : ReadLevelsForPlayers()) {
       if (level < from || level > to) continue;
@@ -346,7 +350,7 @@ int main(int count, char** words) {
       const bool hasRow = rowBefore != tableBefore.end();
       const bool hasChanged = !hasRow || rowBefore->second.checksum != Figures::ChecksumOf(file.text);
       const bool needsTuning = tune && hasRow && !DescribeWinRateFault(level, rowBefore->second).empty();
-      const bool isChosen = only ? level == only : all || hasChanged || needsTuning;
+      const bool isChosen = onlyLevel ? level == onlyLevel : all || hasChanged || needsTuning;
       if (!isChosen) continue;
       Engine::TestWorld world;  // a new one for each level: earlier games have no effect
       Engine::OpenContent();

@@ -99,7 +99,7 @@ Job PlanBundle(const Bundle& bundle, const Content& content, Stores& stores, Mis
     // Even a bundle with a faulty source is stored. The key must include this source, so that the bundle is
     // packed again after the source is corrected.
     digests += Digest({source.path, source.file, source.digest});
-    mistakes.Collect([&] {
+    mistakes.CollectFrom([&] {
       const FileKind* kind = FindKind(source);
       if (!kind) throw std::runtime_error(source.file + ": unknown type of file");
       const auto [first, isNew] = sourcesByPath.try_emplace(source.path + std::string(kind->ending), &source);
@@ -119,9 +119,9 @@ Job PlanBundle(const Bundle& bundle, const Content& content, Stores& stores, Mis
   return {Digest({"bundle", digests}), [&bundle, &stores, partJobs, spritesJob](Product& product) {
             Mistakes mistakes;
             std::vector<std::unique_ptr<Engine::BundleFile>> parts(partJobs.size() + 1);
-            mistakes.Collect([&] { parts.back() = stores.bundles.GetProduct(spritesJob); });
+            mistakes.CollectFrom([&] { parts.back() = stores.bundles.GetOrMakeProduct(spritesJob); });
             RunInParallel(partJobs.size(), mistakes,
-                          [&](std::size_t i) { parts[i] = stores.parts.GetProduct(partJobs[i]); });
+                          [&](std::size_t i) { parts[i] = stores.parts.GetOrMakeProduct(partJobs[i]); });
             mistakes.ThrowIfAny();
             for (auto& part : parts) product.Add(std::move(part));
             for (const Source& source : bundle.sources)

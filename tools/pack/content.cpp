@@ -46,7 +46,7 @@ void AddSources(const std::string& folder, Bundle& bundle) {
 
 /// Reads ships=Android or ships=iOS: only the app for this platform contains the bundle. With ships=no, no
 /// app contains it. Without this keyword, all apps contain it.
-void ReadWhichAppsContain(Fields& fields, const std::string& bundle,
+void ReadShippedPlatforms(Fields& fields, const std::string& bundle,
                           AssetBundleCopyConfiguration& bundlesInApps) {
   std::string_view ships;
   if (!fields.Read("ships", ships)) return;
@@ -117,7 +117,7 @@ void ReadBundles(const std::string& contentFolder, Content& content, std::set<st
     if (!bundleNames.insert(bundle.name).second) fields.Fail("duplicate bundle \"" + bundle.name + '"');
     if (!line.children.empty()) tree.Fail(line.children[0].number, "unexpected line below a bundle");
     fields.Read("version", bundle.version);
-    ReadWhichAppsContain(fields, bundle.name, content.bundlesInApps);
+    ReadShippedPlatforms(fields, bundle.name, content.bundlesInApps);
     fields.Read("listed", bundle.isInAssetBundlesList);
     std::string_view folderNames = bundle.name;  // unless folders= lists others
     fields.Read("folders", folderNames);
@@ -210,7 +210,7 @@ void AddBundlesInAllApps(Content& content) {
 void FindSources(const std::string& contentFolder, Content& content, Mistakes& mistakes) {
   AddMainBundle(contentFolder, content.bundles);
   std::set<std::string> usedFolders{mainBundleName};
-  mistakes.Collect([&] { ReadBundles(contentFolder, content, usedFolders); });
+  mistakes.CollectFrom([&] { ReadBundles(contentFolder, content, usedFolders); });
   AddFilesOutsideFolders(contentFolder, usedFolders, /*mainBundle=*/content.bundles[0], mistakes);
   AddBundlesInAllApps(content);
 }
@@ -232,7 +232,7 @@ void LoadSources(std::vector<Bundle>& bundles, Mistakes& mistakes) {
 
 Content ReadContent(const std::string& folder, Mistakes& mistakes) {
   Content content;
-  mistakes.Collect([&] { FindSources(folder, content, mistakes); });
+  mistakes.CollectFrom([&] { FindSources(folder, content, mistakes); });
   LoadSources(content.bundles, mistakes);
   // Drop the scenes of the main bundle that don't go into this build.
   if (!content.bundles.empty())

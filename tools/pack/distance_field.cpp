@@ -85,9 +85,10 @@ std::vector<std::byte> MakeDistanceField(const std::vector<Stroke>& outline, int
   for (int y = 0; y < height; ++y) {
     FindCrossings(outline, float(y) + 0.5f, crossings);
     std::ranges::sort(crossings, {}, &Crossing::x);
-    auto next = crossings.begin();
+    auto nextCrossing = crossings.begin();
     for (int x = 0, winding = 0; x < width; ++x) {
-      for (; next != crossings.end() && next->x < float(x) + 0.5f; ++next) winding += next->winding;
+      for (; nextCrossing != crossings.end() && nextCrossing->x < float(x) + 0.5f; ++nextCrossing)
+        winding += nextCrossing->winding;
       const bool inside = winding != 0;
       const float depth = distances[std::size_t(y * width + x)] / reach * (inside ? 1.f : -1.f);
       field.push_back(std::byte(std::lround(127.5f + 127.5f * depth)));

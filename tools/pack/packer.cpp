@@ -51,9 +51,10 @@ Outcome Run(const Options& options) {
   const Content content = ReadContent(options.content, mistakes);
   std::vector<std::string> bundleFiles(content.bundles.size());
   for (std::size_t i = 0; i < bundleFiles.size(); ++i) {
-    mistakes.Collect([&] {
+    mistakes.CollectFrom([&] {
       const Job job = PlanBundle(content.bundles[i], content, stores, mistakes);
-      bundleFiles[i] = stores.bundles.GetFile(job);  // even after a mistake, to report all mistakes at once
+      bundleFiles[i] =
+          stores.bundles.GetOrMakeFile(job);  // even after a mistake, to report all mistakes at once
     });
   }
   Outcome outcome{.mistakes = mistakes.Sorted(), .bundles = bundleFiles.size()};

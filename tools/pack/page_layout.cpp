@@ -8,13 +8,13 @@ namespace Pack {
 std::optional<Place> PageLayout::Reserve(int width, int height) {
   // Take the lowest free place, so that the upper part of the last page stays free and is cut off.
   const Rectangle* lowest = nullptr;
-  for (const Rectangle& space : free) {
+  for (const Rectangle& space : freeSpaces) {
     if (space.width < width || space.height < height) continue;
     if (!lowest || std::tuple(space.y, space.x) < std::tuple(lowest->y, lowest->x)) lowest = &space;
   }
   if (!lowest) return std::nullopt;
   const Rectangle reserved{lowest->x, lowest->y, width, height};
-  CutOutOfFree(reserved);
+  CutOutOfFreeSpaces(reserved);
   usedWidth = std::max(usedWidth, reserved.x + width);
   usedHeight = std::max(usedHeight, reserved.y + height);
   return Place{reserved.x, reserved.y};
@@ -33,20 +33,20 @@ void PageLayout::AddRemainders(const Rectangle& space, const Rectangle& reserved
 }
 
 /// Replaces each free rectangle that overlaps `reserved` by what is left of it.
-void PageLayout::CutOutOfFree(const Rectangle& reserved) {
+void PageLayout::CutOutOfFreeSpaces(const Rectangle& reserved) {
   std::vector<Rectangle> remainders;
-  for (const Rectangle& space : free)
+  for (const Rectangle& space : freeSpaces)
     if (space.Overlaps(reserved)) AddRemainders(space, reserved, remainders);
-  std::erase_if(free, [&](const Rectangle& space) { return space.Overlaps(reserved); });
-  for (const Rectangle& remainder : remainders) AddFree(remainder);
+  std::erase_if(freeSpaces, [&](const Rectangle& space) { return space.Overlaps(reserved); });
+  for (const Rectangle& remainder : remainders) AddFreeSpace(remainder);
 }
 
 /// Adds a free rectangle. If one free rectangle lies within another one, only the larger one stays.
-void PageLayout::AddFree(const Rectangle& space) {
+void PageLayout::AddFreeSpace(const Rectangle& space) {
   const auto containsSpace = [&](const Rectangle& other) { return other.Contains(space); };
-  if (std::ranges::any_of(free, containsSpace)) return;
-  std::erase_if(free, [&](const Rectangle& other) { return space.Contains(other); });
-  free.push_back(space);
+  if (std::ranges::any_of(freeSpaces, containsSpace)) return;
+  std::erase_if(freeSpaces, [&](const Rectangle& other) { return space.Contains(other); });
+  freeSpaces.push_back(space);
 }
 
 }  // namespace Pack

@@ -12,7 +12,7 @@ struct Place {
 /// One page. Its free space is stored as overlapping rectangles, each as large as possible.
 class PageLayout {
  public:
-  PageLayout(int width, int height) : free{{0, 0, width, height}} {}
+  PageLayout(int width, int height) : freeSpaces{{0, 0, width, height}} {}
 
   /// Finds a free place of this size, and marks it as used. Returns nullopt if the page has no such place.
   std::optional<Place> Reserve(int width, int height);
@@ -33,10 +33,10 @@ class PageLayout {
   };
   static void AddRemainders(const Rectangle& space, const Rectangle& reserved,
                             std::vector<Rectangle>& remainders);
-  void CutOutOfFree(const Rectangle& reserved);
-  void AddFree(const Rectangle& space);
+  void CutOutOfFreeSpaces(const Rectangle& reserved);
+  void AddFreeSpace(const Rectangle& space);
 
-  std::vector<Rectangle> free;
+  std::vector<Rectangle> freeSpaces;
   int usedWidth = 0, usedHeight = 0;
 };
 

@@ -119,9 +119,9 @@ struct Drawing {
 };
 
 /// Plans the pictures of one drawing: the whole drawing, or the layers that pictures.tree lists.
-class Planner {
+class PicturePlanner {
  public:
-  explicit Planner(const Drawing& drawing)
+  explicit PicturePlanner(const Drawing& drawing)
       : source(*drawing.source), svg(source.file, source.bytes), settings(drawing.folderSettings) {
     if (!drawing.line) {
       AddPicture(settings, source.path, /*ids=*/{},
@@ -172,12 +172,11 @@ class Planner {
     const float texelsPerPixel = pictureSettings.texelsPerPixel;
     picture.width = std::max(1, int(std::lround(picture.sprite.size.x * texelsPerPixel)));
     picture.height = std::max(1, int(std::lround(picture.sprite.size.y * texelsPerPixel)));
-    const int mostTexels = picture.ownPage ? pageSize : pageSize - 2 * pageGap;
-    if (std::max(picture.width, picture.height) > mostTexels)
+    const int maxTexels = picture.ownPage ? pageSize : pageSize - 2 * pageGap;
+    if (std::max(picture.width, picture.height) > maxTexels)
       fail(picture.name + " is too large: " + std::to_string(picture.width) + " x " +
            std::to_string(picture.height) + " texels, but a texture page has room for " +
-           std::to_string(mostTexels) + " x " + std::to_string(mostTexels) +
-           "; set a smaller size or raster");
+           std::to_string(maxTexels) + " x " + std::to_string(maxTexels) + "; set a smaller size or raster");
     picture.job = PlanDrawing(source, picture, ids);
     pictures.push_back(std::move(picture));
   }
@@ -194,7 +193,7 @@ void ApplySettings(const std::shared_ptr<const Tree>& sharedTree, std::string_vi
                    std::map<std::string, Drawing>& drawings, Mistakes& mistakes) {
   const Tree& tree = *sharedTree;
   for (const Tree::Line& line : tree.Lines()) {
-    mistakes.Collect([&] {
+    mistakes.CollectFrom([&] {
       if (line.head.empty()) {
         if (&line != &tree.Lines()[0])
           tree.Fail(line.number, "settings for the whole folder must be on the first line");
@@ -223,7 +222,7 @@ std::vector<Drawing> FindDrawings(const Bundle& bundle, Mistakes& mistakes) {
     if (source.file.ends_with(".svg")) drawingsByPath[source.path].source = &source;
   for (const Source& source : bundle.sources) {
     if (source.Name() != settingsFile) continue;
-    mistakes.Collect([&] {
+    mistakes.CollectFrom([&] {
       const auto tree = std::make_shared<const Tree>(source.file, source.bytes);
       ApplySettings(tree, FolderPrefix(source.path), drawingsByPath, mistakes);
     });
@@ -240,7 +239,7 @@ std::vector<Picture> PlanPictures(const Bundle& bundle, Mistakes& mistakes) {
   // A drawing has several pictures if pictures.tree lists its layers.
   std::vector<std::vector<Picture>> picturesOfDrawings(drawings.size());
   RunInParallel(drawings.size(), mistakes,
-                [&](std::size_t i) { picturesOfDrawings[i] = Planner(drawings[i]).pictures; });
+                [&](std::size_t i) { picturesOfDrawings[i] = PicturePlanner(drawings[i]).pictures; });
   std::vector<Picture> allPictures;
   for (std::vector<Picture>& ofOneDrawing : picturesOfDrawings)
     for (Picture& picture : ofOneDrawing) allPictures.push_back(std::move(picture));

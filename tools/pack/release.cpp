@@ -29,7 +29,7 @@ std::string HashOf(const std::string& file, Store& hashStore) {
     const Engine::Bytes firstHalf = std::as_bytes(std::span(hash).first(32));
     product.Add("hash", Engine::AssetKind::Text, {firstHalf.begin(), firstHalf.end()});
   };
-  const auto stored = hashStore.GetProduct({.key = Digest({"hash", file}), .make = addHash});
+  const auto stored = hashStore.GetOrMakeProduct({.key = Digest({"hash", file}), .make = addHash});
   return std::string(stored->Find("hash", Engine::AssetKind::Text)->Text());
 }
 

@@ -148,36 +148,36 @@ class MusicPiece {
       } else if (line.head == "part") {
         parts[words[0]] = &original;
       } else if (line.head == "play") {
-        order = words;
-        orderLine = line.number;
+        playedParts = words;
+        playLine = line.number;
       } else if (line.head == "room") {
-        room = ParseNumber(words[0], tree, line.number);
+        reverberation = ParseNumber(words[0], tree, line.number);
       } else {
         fields.Fail("unknown keyword \"" + std::string(line.head) + '"');
       }
       fields.RejectUnknown();
     }
-    if (order.empty()) tree.Fail(1, "missing line \"play\" with the parts of the piece");
+    if (playedParts.empty()) tree.Fail(1, "missing line \"play\" with the parts of the piece");
   }
 
   std::vector<std::int16_t> Render() {
     std::size_t totalSteps = 0;
-    for (auto name : order) totalSteps += CountSteps(FindPart(name));
+    for (auto name : playedParts) totalSteps += CountSteps(FindPart(name));
     Recording recording(float(totalSteps) * stepSeconds, /*loop=*/true);
     std::size_t step = 0;
-    for (auto name : order) {
+    for (auto name : playedParts) {
       const Tree::Line& part = FindPart(name);
       for (auto& line : part.children) AddVoice(recording, line, step);
       step += CountSteps(part);
     }
-    recording.Reverberate(room);
+    recording.Reverberate(reverberation);
     return recording.ToPcm16(musicPeak);
   }
 
  private:
   const Tree::Line& FindPart(std::string_view name) {
     const auto found = parts.find(name);
-    if (found == parts.end()) tree.Fail(orderLine, "unknown part \"" + std::string(name) + '"');
+    if (found == parts.end()) tree.Fail(playLine, "unknown part \"" + std::string(name) + '"');
     return *found->second;
   }
   static std::vector<std::string_view> NotesOf(const Tree::Line& line) {
@@ -292,11 +292,11 @@ class MusicPiece {
   }
 
   const Tree& tree;
-  int stepsPerBeat = 2, orderLine = 1;
-  float stepSeconds = 0.3f, room = 0.2f;
+  int stepsPerBeat = 2, playLine = 1;
+  float stepSeconds = 0.3f, reverberation = 0.2f;
   std::map<std::string_view, Voice> voices;
   std::map<std::string_view, const Tree::Line*> parts;
-  std::vector<std::string_view> order;
+  std::vector<std::string_view> playedParts;
 };
 
 }  // namespace

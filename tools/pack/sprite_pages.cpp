@@ -50,7 +50,7 @@ PackedSprite MakeRecord(const Picture& picture, const DrawnPicture& finished) {
 
 /// Draws the picture, or gets it from the store if it hasn't changed since it was last drawn.
 Sprite DrawSprite(const Picture& picture, Store& store) {
-  auto product = store.GetProduct(picture.job);  // runs the job, which draws, if the store has no product
+  auto product = store.GetOrMakeProduct(picture.job);
   const DrawnPicture drawn = DrawnPicture::Read(*product);
   return {picture.name, MakeRecord(picture, drawn), picture.ownPage, std::move(product), drawn};
 }
@@ -129,13 +129,13 @@ std::map<std::string, std::vector<Sprite*>> GroupSpritesForSharedPages(std::vect
   const auto folderOf = [](const Sprite& sprite) {
     return sprite.name.substr(0, sprite.name.rfind('/') + 1);
   };
-  std::map<std::string, int> areas;
-  for (const Sprite& sprite : sprites) areas[drawingOf(sprite)] += AreaOnPage(sprite);
+  std::map<std::string, int> areaByDrawing;
+  for (const Sprite& sprite : sprites) areaByDrawing[drawingOf(sprite)] += AreaOnPage(sprite);
   std::map<std::string, std::vector<Sprite*>> groups;
   for (Sprite& sprite : sprites) {
     if (sprite.hasOwnPage) continue;
     const std::string drawing = drawingOf(sprite);
-    const bool isLarge = areas[drawing] > largeDrawing;
+    const bool isLarge = areaByDrawing[drawing] > largeDrawing;
     groups[isLarge ? drawing : folderOf(sprite)].push_back(&sprite);
   }
   return groups;

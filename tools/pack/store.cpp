@@ -52,7 +52,7 @@ void Store::MarkUsed(const Job& job) {
   used.insert(FileName(job));
 }
 
-std::string Store::GetFile(const Job& job) {
+std::string Store::GetOrMakeFile(const Job& job) {
   MarkUsed(job);
   const std::string file = folder + '/' + FileName(job);
   if (Engine::BundleFile::Open(file)) {
@@ -69,9 +69,9 @@ std::string Store::GetFile(const Job& job) {
   return file;
 }
 
-std::unique_ptr<Engine::BundleFile> Store::GetProduct(const Job& job) {
+std::unique_ptr<Engine::BundleFile> Store::GetOrMakeProduct(const Job& job) {
   std::string error;
-  auto product = Engine::BundleFile::Open(GetFile(job), &error);
+  auto product = Engine::BundleFile::Open(GetOrMakeFile(job), &error);
   if (!product) throw std::runtime_error(error);
   return product;
 }

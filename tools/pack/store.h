@@ -46,8 +46,8 @@ class Store {
   explicit Store(std::string folder);
 
   /// Returns the path of the job's product, which is made now if it isn't stored. Throws what the job throws.
-  std::string GetFile(const Job& job);
-  std::unique_ptr<Engine::BundleFile> GetProduct(const Job& job);
+  std::string GetOrMakeFile(const Job& job);
+  std::unique_ptr<Engine::BundleFile> GetOrMakeProduct(const Job& job);
   /// Protects the job's product from DeleteUnused().
   void MarkUsed(const Job& job);
   /// Removes the products that this run hasn't used, unless another run has used them within `age`.

@@ -16,9 +16,9 @@ constexpr float rate = Engine::Samples::rate;
 constexpr float fullTurn = 2 * std::numbers::pi_v<float>;
 
 /// One of the sine waves in the sound of an instrument. `pitch` is a multiple of the tone's pitch. The
-/// loudness starts at `share`, and falls to about a third of it in `fade` seconds, or never if `fade` is 0.
+/// `loudness` falls to about a third in `fade` seconds, or never if `fade` is 0.
 struct Partial {
-  float pitch, share, fade;
+  float pitch, loudness, fade;
 };
 struct Instrument {
   std::string_view name;
@@ -183,11 +183,11 @@ void AddTone(Recording& recording, const Tone& tone) {
     for (std::size_t p = 0; p < phases.size(); ++p) {
       const Partial& partial = instrument.partials[p];
       // Leave out what is too high for the sample rate.
-      if (partial.share == 0 || pitch * partial.pitch > rate * 0.45f) continue;
+      if (partial.loudness == 0 || pitch * partial.pitch > rate * 0.45f) continue;
       phases[p] += pitch * partial.pitch / rate;
       phases[p] -= std::floor(phases[p]);
       const float fading = partial.fade > 0 ? std::exp(-t / partial.fade) : 1;
-      value += partial.share * std::sin(fullTurn * phases[p]) * fading;
+      value += partial.loudness * std::sin(fullTurn * phases[p]) * fading;
     }
     const float loudness = LoudnessAt(t, tone, instrument);
     recording.AddFrame(firstFrame + i, value * loudness * left, value * loudness * right);

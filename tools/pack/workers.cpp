@@ -25,7 +25,7 @@ void Mistakes::ThrowIfAny() const {
   throw std::runtime_error(text);
 }
 
-void Mistakes::Collect(const std::function<void()>& call) {
+void Mistakes::CollectFrom(const std::function<void()>& call) {
   try {
     call();
   } catch (const std::exception& mistake) {
@@ -49,7 +49,7 @@ std::vector<std::string> Mistakes::Sorted() const {
 void RunInParallel(std::size_t count, Mistakes& mistakes, const std::function<void(std::size_t)>& work) {
   std::atomic<std::size_t> next = 0;
   auto runNextCalls = [&] {
-    for (std::size_t i = next++; i < count; i = next++) mistakes.Collect([&] { work(i); });
+    for (std::size_t i = next++; i < count; i = next++) mistakes.CollectFrom([&] { work(i); });
   };
   std::vector<std::jthread> otherThreads;
   const std::size_t cores = std::max(1u, std::thread::hardware_concurrency());

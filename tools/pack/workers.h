@@ -12,7 +12,7 @@ class Mistakes {
  public:
   void Add(const std::string& text);
   /// Runs the call. If it throws, adds each line of the exception's text as a mistake.
-  void Collect(const std::function<void()>& call);
+  void CollectFrom(const std::function<void()>& call);
   bool Any() const { return !messages.empty(); }
   /// If there are mistakes, throws one exception that lists them all.
   void ThrowIfAny() const;

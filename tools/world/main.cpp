@@ -13,7 +13,7 @@ int main(int count, char** words) {
   for (const WorldTool::SheetKind& kind : WorldTool::SheetKind::All()) kindNames += ' ' + kind.name;
   const std::vector<Engine::Option> options{
       Engine::MakeOption("--picture", "FOLDER", "saves the pictures in this folder", request.folder),
-      Engine::MakeOption("--only", "NAME", "draws only this island and its pets", request.only),
+      Engine::MakeOption("--only", "NAME", "draws only this island and its pets", request.onlyIsland),
       Engine::MakeOption("--sheets", "KIND", "draws only one kind of picture:" + kindNames, requestedKind)};
   if (!Engine::ReadCommandLine(options, count, words)) return 2;
   const bool isKnownKind =
@@ -32,7 +32,7 @@ int main(int count, char** words) {
       Engine::OpenContent();
       if (std::ranges::none_of(Gallery::IslandShow::All(),
                                [&](auto& data) { return request.Includes(data->SceneName()); }))
-        throw std::runtime_error("unknown island " + request.only);
+        throw std::runtime_error("unknown island " + request.onlyIsland);
       kind.draw(world, request);
     }
     return 0;

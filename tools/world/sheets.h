@@ -16,9 +16,9 @@ namespace WorldTool {
 /// What was asked for on the command line.
 struct Request {
   std::string folder;
-  std::string only;  // draws only this island and its family of pets; empty: all
+  std::string onlyIsland;  // draws only this island and its family of pets; empty: all
 
-  bool Includes(std::string_view name) const { return only.empty() || only == name; }
+  bool Includes(std::string_view name) const { return onlyIsland.empty() || onlyIsland == name; }
   /// Saves the picture as `folder`/`name`.png. Throws if the file can't be written.
   void Save(const std::string& name, const Engine::Bitmap& picture) const;
 };

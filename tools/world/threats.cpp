@@ -22,7 +22,7 @@ void ShowUpgradesAndPets(IslandShow& island) {
 Engine::Asset<QIV::Metagame::IslandData> FirstRequestedIsland(const Request& request) {
   for (const auto& data : IslandShow::All())
     if (request.Includes(data->SceneName())) return data;
-  throw std::runtime_error("unknown island " + request.only);
+  throw std::runtime_error("unknown island " + request.onlyIsland);
 }
 
 /// Draws threats-near.png and threats-far.png: each theme from nearby, and from the camera's usual place.

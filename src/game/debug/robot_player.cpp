@@ -18,7 +18,7 @@ static constexpr float shotRadius = 0.25f;
 static constexpr int maxDegrees = 74;  // slightly less than the launcher allows
 static constexpr int maxBounces = 1;
 
-// Points for a shot. Worth() also adds points for each removed bubble.
+// Points for a shot. WorthOfShot() also adds points for each removed bubble.
 static constexpr int minWorthOfPop = 500;
 static constexpr int worthInSmallGroup = 50;  // for each bubble of a group that is too small to pop
 static constexpr int minGainOfSwap = 30;      // a smaller gain is no reason to swap
@@ -241,7 +241,7 @@ int RobotPlayer::WorthOfPop(const RackHexField& field, const Fields& removedFiel
 }
 
 /// Returns how many points the shot is worth with this bubble.
-int RobotPlayer::Worth(const Shot& shot, const ILaunchableBubble& bubble) {
+int RobotPlayer::WorthOfShot(const Shot& shot, const ILaunchableBubble& bubble) {
   constexpr int worthOfImpossibleShot = -100;
   if (!shot.field || shot.field->CurrentBubbleIsNotReplaceable()) return worthOfImpossibleShot;
   const Fields& group = FindGroup(*shot.field, bubble.Type());
@@ -290,7 +290,7 @@ RobotPlayer::RatedShot RobotPlayer::BestShotFor(const ILaunchableBubble& bubble,
   constexpr int worthOfNoShot = -1000;  // less than any shot
   RatedShot best{.shot = {}, .worth = worthOfNoShot};
   for (const Shot& shot : shots) {
-    const int worth = Worth(shot, bubble);
+    const int worth = WorthOfShot(shot, bubble);
     if (worth > best.worth && worth < worthLimit) best = {shot, worth};
   }
   return best;

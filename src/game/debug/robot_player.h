@@ -78,7 +78,7 @@ class RobotPlayer {
   bool IsSacrificeUseful(int worthOfShot) const;
   bool IsSwapUseful(int worthOfShot);
   Gameplay::Charger& ChargeBar() const { return dynamic_cast<Gameplay::Charger&>(*level.UI()->Charger()); }
-  int Worth(const Shot& shot, const Gameplay::ILaunchableBubble& bubble);
+  int WorthOfShot(const Shot& shot, const Gameplay::ILaunchableBubble& bubble);
   int WorthAgainstBoss(const Gameplay::RackHexField& field, const Gameplay::ILaunchableBubble& bubble) const;
   int WorthOfPop(const Gameplay::RackHexField& field, const Fields& removedFields);
   int WorthWithoutPop(const Shot& shot, const Fields& group) const;

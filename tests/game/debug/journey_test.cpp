@@ -74,7 +74,7 @@ TEST(Journey, ReportsEachKindOfFaultInTheGame) {
   };
   for (const auto& c : cases)
     EXPECT_THAT(
-        MakeJourney({.goal = "level:2", .tutorials = false, .beforeFrame = InFirstLevel(c.makeFault)}).fault,
+        RunJourney({.goal = "level:2", .tutorials = false, .beforeFrame = InFirstLevel(c.makeFault)}).fault,
         HasSubstr(c.report))
         << c.fault;
 }
@@ -87,7 +87,7 @@ TEST(Journey, ReportsAWinThatTheGameForgetsAfterItHasShownIt) {
     const bool hasSeenResultOfLevel1 = levelsWonByRobot.lastWinShown == 1;
     if (hasSeenResultOfLevel1) UserService::Instance().CurrentLevel = 0;
   };
-  EXPECT_THAT(MakeJourney({.goal = "level:2", .beforeFrame = forgetWin}).fault, HasSubstr("shown as won"));
+  EXPECT_THAT(RunJourney({.goal = "level:2", .beforeFrame = forgetWin}).fault, HasSubstr("shown as won"));
 }
 
 // In a journey, a robot plays the whole game, and reports the first fault that it notices. It checks itself
@@ -112,7 +112,7 @@ TEST(Journey, AWinIsPaidOnceEvenIfTheGameIsKilledOfflineWhileSavingIt) {
       Engine::Settings::Save();
       Engine::Simulation::Kill(/*afterWrites=*/writes);
     };
-    const JourneyReport report = MakeJourney({.seed = 3, .goal = "level:2", .beforeFrame = goOfflineAndKill});
+    const JourneyReport report = RunJourney({.seed = 3, .goal = "level:2", .beforeFrame = goOfflineAndKill});
     EXPECT_EQ(report.fault, "") << "killed after " << writes << " writes";
     EXPECT_EQ(report.kills, 1);
   }
@@ -134,7 +134,7 @@ TEST(Journey, TheRobotAnswersEachKindOfWindowOfTheEmbeddedServices) {
                              {.kind = Prompt::Kind::Share, .backChoice = "close"}})
       Platform::Prompts::Post(&service, prompt, [&](auto&) { ++answers; });
   };
-  EXPECT_EQ(MakeJourney({.goal = "level:1", .beforeFrame = InFirstLevel(openAllWindows)}).fault, "");
+  EXPECT_EQ(RunJourney({.goal = "level:1", .beforeFrame = InFirstLevel(openAllWindows)}).fault, "");
   EXPECT_EQ(answers, 5);
 }
 

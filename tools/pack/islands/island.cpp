@@ -7,11 +7,11 @@ namespace Pack::Islands {
 
 namespace {
 
-constexpr int mostPets = 20, leastPetsAtOnce = 2, mostPaints = 3;
+constexpr int maxPets = 20, minPetsFromStart = 2, maxPaints = 3;
 constexpr float threatSpotRadius = 0.7f;
 
 /// Returns the number that stands for this word. The line is for errors.
-int NumberOf(const Line& line, const std::string& word, const std::map<std::string, int>& numbers) {
+int NumberOf(const TextLine& line, const std::string& word, const std::map<std::string, int>& numbers) {
   if (const auto found = numbers.find(word); found != numbers.end()) return found->second;
   std::string names;
   for (const auto& [name, number] : numbers) names += ' ' + name;
@@ -19,20 +19,20 @@ int NumberOf(const Line& line, const std::string& word, const std::map<std::stri
 }
 
 /// Checks that the line has a text in both languages, and only the keywords of a speech and `moreKeywords`.
-void CheckSpeech(const Line& line, std::string_view moreKeywords = {}) {
+void CheckSpeech(const TextLine& line, std::string_view moreKeywords = {}) {
   line.AllowOnly({"en de", moreKeywords});
   if (line.Text("en").empty() || line.Text("de").empty())
     line.Fail("missing English or German text: en=\"…\" de=\"…\"");
 }
 
 /// Checks that the line has a place, and only the keywords of a place and `moreKeywords`.
-void CheckPosition(const Line& line, std::string_view moreKeywords = {}) {
+void CheckPosition(const TextLine& line, std::string_view moreKeywords = {}) {
   line.AllowOnly({"at turn drop", moreKeywords});
   if (!line.Has("at")) line.Fail("missing place: at=x,z");
 }
 
 /// Returns x and z from at=x,z or at=x,height,z.
-Vec2 PositionOf(const Line& line) {
+Vec2 PositionOf(const TextLine& line) {
   const std::vector<float> at = line.Numbers("at");
   return at.empty() ? Vec2(0) : Vec2(at.front(), at.back());
 }
@@ -50,8 +50,8 @@ std::string UsualRequiredMajor(bool isMajor, std::size_t number,
 
 /// Checks the keywords of a `major` or `minor` line. The line can begin with a name, which is only a note for
 /// the island's authors.
-void CheckUpgradeKeywords(const Line& line) {
-  Line withoutName = line;
+void CheckUpgradeKeywords(const TextLine& line) {
+  TextLine withoutName = line;
   const bool hasName = !line.FirstWord().empty();
   if (hasName) withoutName.pairs.erase(withoutName.pairs.begin());
   withoutName.AllowOnly({"at turn drop room view focus rarity paint after from"});
@@ -59,7 +59,7 @@ void CheckUpgradeKeywords(const Line& line) {
 
 /// Stores a line below a `major` or `minor` line. The upgrade's texts and its icon have fields of their own.
 /// All other lines become children of Upgrade::line: they describe the model, and places for pets.
-void StoreLineBelowUpgrade(const Line& line, Upgrade& upgrade) {
+void StoreLineBelowUpgrade(const TextLine& line, Upgrade& upgrade) {
   if (line.head == "board") {  // the text on the order board, where players buy upgrades
     CheckSpeech(line);
     upgrade.board = line;
@@ -91,26 +91,26 @@ void CheckHasTexts(const Upgrade& upgrade) {
 
 }  // namespace
 
-int SpeakerNumber(const Line& says) {
+int SpeakerNumber(const TextLine& says) {
   return NumberOf(says, says.Text("by", "Bollard"),
                   {{"Wick", 0}, {"Tallow", 8}, {"Purl", 9}, {"Bollard", 10}});
 }
 
 Island::Island(const Source& source, const Bundle& home) : name(source.path), bundle(home.name) {
-  const Line file = Model::ReadLines(source);
+  const TextLine file = Model::ReadLines(source);
   const bool isInSubfolder = name.find('/') != name.npos;
   const bool isSharedBundle = !home.isInAssetBundlesList;  // such as "game"
   if (isInSubfolder || isSharedBundle)
     file.Fail("an island needs its own bundle, with this file directly in the bundle's folder");
   if (file.children.empty() || file.children[0].head != "island")
     file.Fail("the first line must be \"island id=…\"");
-  for (const Line& line : file.children) ReadLine(line);  // stores the line "island" in `firstLine`
+  for (const TextLine& line : file.children) ReadLine(line);  // stores the line "island" in `firstLine`
   // Put the majors before the minors.
   std::stable_partition(upgrades.begin(), upgrades.end(),
                         [](const Upgrade& upgrade) { return upgrade.isMajor; });
   NumberUpgrades();
   id = int(firstLine.Number("id", 0));
-  draft = firstLine.Has("draft");
+  isDraft = firstLine.Has("draft");
   Check();
 }
 
@@ -135,8 +135,8 @@ void Island::NumberUpgrades() {
 }
 
 /// Stores a line of the file in the field for its keyword. Fails if the line is wrong.
-void Island::ReadLine(const Line& line) {
-  const std::map<std::string_view, Line*> singleLines{
+void Island::ReadLine(const TextLine& line) {
+  const std::map<std::string_view, TextLine*> singleLines{
       {"island", &firstLine}, {"sky", &sky},         {"style", &style},
       {"greets", &greets},    {"chest", &chest},     {"threats", &threatPlaces},
       {"ground", &ground},    {"scenery", &scenery}, {"far", &far}};
@@ -144,11 +144,11 @@ void Island::ReadLine(const Line& line) {
     if (!found->second->head.empty()) line.Fail("duplicate line \"" + line.head + '"');
     *found->second = line;
   } else if (line.head == "paints") {
-    for (const Line::Pair& pair : line.pairs) {
+    for (const TextLine::Pair& pair : line.pairs) {
       line.Colour(pair.value);  // throws if the value is no colour
       paints.push_back(pair.value);
     }
-    if (paints.size() > mostPaints)
+    if (paints.size() > maxPaints)
       line.Fail("expected at most 3 colours, got " + std::to_string(paints.size()));
   } else if (line.head == "life") {
     line.AllowOnly({"from"});
@@ -164,7 +164,7 @@ void Island::ReadLine(const Line& line) {
 }
 
 /// Reads a `major` or `minor` line, and the lines below it.
-void Island::ReadUpgrade(const Line& line) {
+void Island::ReadUpgrade(const TextLine& line) {
   CheckUpgradeKeywords(line);
   Upgrade& upgrade = upgrades.emplace_back();
   upgrade.isMajor = line.head == "major";
@@ -174,8 +174,8 @@ void Island::ReadUpgrade(const Line& line) {
   upgrade.paintIndex = NumberOf(line, line.Text("paint", "no"),
                                 {{"no", Upgrade::notRecolourable}, {"0", 0}, {"1", 1}, {"2", 2}});
   if (!line.Has("at")) line.Fail("missing place: at=x,z");
-  upgrade.line = Line{line.head, line.pairs, /*children=*/{}, line.file, line.number};
-  for (const Line& child : line.children) StoreLineBelowUpgrade(child, upgrade);
+  upgrade.line = TextLine{line.head, line.pairs, /*children=*/{}, line.file, line.number};
+  for (const TextLine& child : line.children) StoreLineBelowUpgrade(child, upgrade);
 }
 
 /// Checks the whole island, after all of its lines were read.
@@ -195,7 +195,7 @@ void Island::Check() const {
     if (upgrade.paintIndex >= int(paints.size()))
       upgrade.line.Fail("no colour for paint=" + upgrade.line.Text("paint") + " in the line \"paints\"");
   CheckPetPlaces();
-  if (!draft) CheckIsComplete();
+  if (!isDraft) CheckIsComplete();
 }
 
 /// Checks the places where threats appear, and that no upgrade is in their way. The line `threats` itself
@@ -204,7 +204,7 @@ void Island::Check() const {
 void Island::CheckThreats() const {
   CheckPosition(threatPlaces, /*moreKeywords=*/"r");
   CheckHasNoUpgrade(threatPlaces, threatPlaces.Number("r", threatRoom));
-  for (const Line& place : threatPlaces.children) {
+  for (const TextLine& place : threatPlaces.children) {
     if (place.head != "berth" && place.head != "spot")
       place.Fail("expected berth or spot, got \"" + place.head + '"');
     CheckPosition(place);
@@ -213,7 +213,7 @@ void Island::CheckThreats() const {
 }
 
 /// Checks that no upgrade is within this radius around the place of a threat.
-void Island::CheckHasNoUpgrade(const Line& place, float radius) const {
+void Island::CheckHasNoUpgrade(const TextLine& place, float radius) const {
   for (const Upgrade& upgrade : upgrades)
     if (glm::distance(PositionOf(place), PositionOf(upgrade.line)) < radius)
       upgrade.line.Fail("too close to the place of a threat: " + place.head + " at=" + place.Text("at"));
@@ -226,14 +226,14 @@ void Island::CheckPetPlaces() const {
   if (places != int(firstLine.Number("pets", 0)))
     firstLine.Fail("pets=" + firstLine.Text("pets") + ", but there are " + std::to_string(places) +
                    " places for pets");
-  if (places > mostPets || int(pets.size()) < leastPetsAtOnce)
+  if (places > maxPets || int(pets.size()) < minPetsFromStart)
     firstLine.Fail("an island can have at most 20 places for pets, and needs at least 2 from the start");
 }
 
 /// Checks that a finished island has all that it needs. Not called while the island is a draft.
 void Island::CheckIsComplete() const {
   // The place of a ship or kraken that threatens the island.
-  const auto berthCount = std::ranges::count(threatPlaces.children, "berth", &Line::head);
+  const auto berthCount = std::ranges::count(threatPlaces.children, "berth", &TextLine::head);
   if (berthCount != 1) threatPlaces.Fail("expected exactly one \"berth at=x,z turn=…\" below this line");
   for (const Upgrade& upgrade : upgrades) CheckHasTexts(upgrade);
 }

@@ -4,7 +4,7 @@
 
 namespace Pack::Islands {
 
-using Model::Line, Model::Mat4, Model::Vec2, Model::Vec3, Model::Vec4;
+using Model::TextLine, Model::Mat4, Model::Vec2, Model::Vec3, Model::Vec4;
 
 struct Upgrade {
   static constexpr int notRecolourable = -1;  // value of `paintIndex` if players can't choose a colour
@@ -13,10 +13,10 @@ struct Upgrade {
   bool isMajor = true;
   int rarity = 0;
   int paintIndex = notRecolourable;  // the colour that a new upgrade has, an index of Island::paints
-  Line line;                         // its child lines describe the upgrade's model, and places for pets
+  TextLine line;                     // its child lines describe the upgrade's model, and places for pets
   /// Optional lines of the upgrade. The `head` of a missing line is empty.
-  Line board, says;
-  Line icon;
+  TextLine board, says;
+  TextLine icon;
   int pets = 0;
 
   bool IsRecolourable() const { return paintIndex != notRecolourable; }
@@ -31,26 +31,26 @@ struct Island {
 
   std::string name, bundle;  // "KettleCove", "island_ftux"
   int id = 0;
-  bool draft = false;  // looks and terms may be missing
-  Line firstLine, sky, style, greets, chest;
-  Line threatPlaces;  // the line `threats`; its child lines set more places
-  Line ground, scenery, far;
-  std::vector<Line> life, pets;
+  bool isDraft = false;  // looks and terms may be missing
+  TextLine firstLine, sky, style, greets, chest;
+  TextLine threatPlaces;  // the line `threats`; its child lines set more places
+  TextLine ground, scenery, far;
+  std::vector<TextLine> life, pets;
   std::vector<std::string> paints;  // "#e25674"
   std::vector<Upgrade> upgrades;    // majors, then minors
 
  private:
-  void ReadLine(const Line& line);
-  void ReadUpgrade(const Line& line);
+  void ReadLine(const TextLine& line);
+  void ReadUpgrade(const TextLine& line);
   void NumberUpgrades();
   void Check() const;
   void CheckThreats() const;
-  void CheckHasNoUpgrade(const Line& place, float radius) const;
+  void CheckHasNoUpgrade(const TextLine& place, float radius) const;
   void CheckPetPlaces() const;
   void CheckIsComplete() const;
 };
 
 /// The number of the talking head who says the line.
-int SpeakerNumber(const Line& says);
+int SpeakerNumber(const TextLine& says);
 
 }  // namespace Pack::Islands

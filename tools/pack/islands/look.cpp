@@ -32,9 +32,9 @@ float RadiusMovedBy(int bone, const Piece& piece) {
 /// Returns the behaviour that shrinks a flying thing, such as a bird, when it is near the camera. Otherwise
 /// the thing would hide the island. Empty if the bone moves nothing that needs this.
 std::string GivesWayText(const Piece& piece, int bone) {
-  constexpr float leastSwarmRadius = 2;
+  constexpr float minSwarmRadius = 2;
   const float radius = RadiusMovedBy(bone, piece);
-  const bool isSwarm = radius >= leastSwarmRadius;  // many small things with gaps between them hide little
+  const bool isSwarm = radius >= minSwarmRadius;  // many small things with gaps between them hide little
   if (radius == 0 || isSwarm) return "";
   return " +GivesWayToCamera radius=" + ToText(radius);
 }
@@ -61,7 +61,7 @@ Vec3 ToGameTurn(Vec3 angles, const Piece::Extra& part) {
 
 /// With from=3 in its line, a part stands still until the player has built the island's third major, which is
 /// a large upgrade. Returns the text for this, or an empty one.
-std::string DelayedStartText(const Model::Line& line) {
+std::string DelayedStartText(const Model::TextLine& line) {
   if (!line.Has("from")) return "";
   const int major = int(line.Number("from", 0));
   // At first, the part's +Motion has no strength.
@@ -71,7 +71,7 @@ std::string DelayedStartText(const Model::Line& line) {
 /// Returns the +Motion behaviour of a moving part. It has the keywords of the part's `move` line, with values
 /// in the game's units and directions.
 std::string MotionText(const Piece::Extra& part) {
-  const Model::Line& line = part.line;
+  const Model::TextLine& line = part.line;
   std::string text = " +Motion every=" + ToText(line.Number("every", 4)) +
                      " phase=" + ToText(line.Number("phase", 0) + part.phase);
   const auto add = [&](const std::string& key, const std::string& value) { text += ' ' + key + '=' + value; };
@@ -88,7 +88,7 @@ std::string MotionText(const Piece::Extra& part) {
 /// Returns the object for a light, a shadow or another template. `pose` is its position and rotation relative
 /// to its parent: "pos=… turn=…".
 std::string ExtraText(const Piece::Extra& extra, const std::string& pose) {
-  const Model::Line& line = extra.line;
+  const Model::TextLine& line = extra.line;
   const float size = ScaleOf(extra.transform);
   if (line.head == "light")
     return "new Lamp " + pose + " +Lamp reach=" + ToText(line.Number("reach", 3) * size) +

@@ -7,9 +7,9 @@ namespace Pack {
 
 namespace {
 
-using Model::Line;
+using Model::TextLine;
 
-bool IsModel(const Line& line) { return line.head == "model"; }
+bool IsModel(const TextLine& line) { return line.head == "model"; }
 std::string_view FolderOf(std::string_view file) { return file.substr(0, file.rfind('/')); }
 
 /// Returns all colours, shapes and things that the models of the source can use: those of the .kit files, and
@@ -19,7 +19,7 @@ Model::Kit ReadKit(const Source& source, const Content& content) {
   for (const Bundle& bundle : content.bundles)
     for (const Source& other : bundle.sources) {
       if (!other.file.ends_with(".models") || FolderOf(other.file) != FolderOf(source.file)) continue;
-      Line file = Model::ReadLines(other);
+      TextLine file = Model::ReadLines(other);
       // Like a .kit file, a .models file can define things and colours. Only its models don't belong in a
       // kit.
       std::erase_if(file.children, IsModel);
@@ -30,9 +30,9 @@ Model::Kit ReadKit(const Source& source, const Content& content) {
 
 /// If `model` has like=NAME, adds the looks and settings of the model NAME. The settings of `model` itself
 /// take precedence.
-Line WithInherited(Line model, const Line& file) {
+TextLine WithInherited(TextLine model, const TextLine& file) {
   if (!model.Has("like")) return model;
-  const auto original = std::ranges::find_if(file.children, [&](const Line& line) {
+  const auto original = std::ranges::find_if(file.children, [&](const TextLine& line) {
     return IsModel(line) && line.FirstWord() == model.Text("like");
   });
   if (original == file.children.end())
@@ -44,17 +44,17 @@ Line WithInherited(Line model, const Line& file) {
 }
 
 /// Returns the settings of a `model` line, such as Headwear=Kerchief, without the model's name.
-std::vector<Line::Pair> SettingsOf(const Line& model) {
-  std::vector<Line::Pair> settings = model.pairs;
-  std::erase_if(settings, [](const Line::Pair& pair) { return pair.key.empty(); });
+std::vector<TextLine::Pair> SettingsOf(const TextLine& model) {
+  std::vector<TextLine::Pair> settings = model.pairs;
+  std::erase_if(settings, [](const TextLine::Pair& pair) { return pair.key.empty(); });
   return settings;
 }
 
 /// Builds what the lines below a `look` line describe, with baked shading. `model` is the line above the
 /// `look` line. Its settings apply to all looks of the model.
-Model::Piece BuildModelLook(const Line& look, const Line& model, const Model::Kit& kit) {
+Model::Piece BuildModelLook(const TextLine& look, const TextLine& model, const Model::Kit& kit) {
   // The builder applies the settings of a group to all lines in the group.
-  const Line group{"group", SettingsOf(model), look.children, look.file, look.number};
+  const TextLine group{"group", SettingsOf(model), look.children, look.file, look.number};
   Model::Piece piece;
   Model::Builder(kit).Build(group, Model::Mat4(1), piece);
   if (!piece.shape.indices.empty())
@@ -66,9 +66,9 @@ Model::Piece BuildModelLook(const Line& look, const Line& model, const Model::Ki
 /// line `look Body/Look` makes the mesh threats/Gulls/Glutton/Body/Look, and this template:
 ///   Glutton from=threats/motions/Flying
 ///     Body/Look +SkinnedRenderer mesh=threats/Gulls/Glutton/Body/Look
-void MakeModel(const Line& model, const std::string& path, const Model::Kit& kit, Product& product) {
+void MakeModel(const TextLine& model, const std::string& path, const Model::Kit& kit, Product& product) {
   std::string templateText = model.FirstWord() + " from=" + model.Text("from") + '\n';
-  for (const Line& look : model.children) {
+  for (const TextLine& look : model.children) {
     if (look.head != "look" || look.FirstWord().empty())
       look.Fail("expected \"look PATH\" with the path of an object");
     const Model::Piece piece = BuildModelLook(look, model, kit);
@@ -87,11 +87,11 @@ void MakeModel(const Line& model, const std::string& path, const Model::Kit& kit
 std::vector<Job> PlanModels(const Source& source, const Content& content) {
   // The colours, shapes and things that the models can use. All jobs share them.
   const auto kit = std::make_shared<const Model::Kit>(ReadKit(source, content));
-  const Line file = Model::ReadLines(source);
+  const TextLine file = Model::ReadLines(source);
   std::vector<Job> jobs;
-  for (const Line& line : file.children) {
+  for (const TextLine& line : file.children) {
     if (!IsModel(line)) continue;
-    const Line model = WithInherited(line, file);
+    const TextLine model = WithInherited(line, file);
     if (line.FirstWord().empty() || !model.Has("from")) line.Fail("expected \"model NAME from=TEMPLATE\"");
     const std::string path = source.path + '/' + model.FirstWord();
     // JobKey() covers the lines of the model, and all that they use from the kit.

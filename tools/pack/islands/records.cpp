@@ -17,7 +17,7 @@ constexpr std::string_view draftPostcard = "start/island";
 std::string PostcardPath(const Island& island, const Bundle& game) {
   const std::string path = "islands/postcards/" + island.name;
   if (std::ranges::count(game.sources, path, &Source::path)) return path;
-  if (!island.draft) island.firstLine.Fail("missing postcard: game/" + path + ".svg");
+  if (!island.isDraft) island.firstLine.Fail("missing postcard: game/" + path + ".svg");
   return std::string(draftPostcard);
 }
 
@@ -29,7 +29,7 @@ std::string LandmarkText(const Island& island, const Bundle& game) {
 }
 
 /// Returns " Sprite=PATH". The picture must be in the bundle "game", as the island's bundle is opened later.
-std::string SpriteText(const Line& icon, const Bundle& game) {
+std::string SpriteText(const TextLine& icon, const Bundle& game) {
   const std::string sprite = icon.Text("sprite");
   if (!std::ranges::count(game.sources, sprite.substr(0, sprite.find('#')), &Source::path))
     icon.Fail("missing picture: game/" + sprite);
@@ -39,9 +39,11 @@ std::string SpriteText(const Line& icon, const Bundle& game) {
 /// Checks that the catalog says what the island's chest contains.
 void CheckChest(const Island& island, const Bundle& game) {
   const auto catalog = std::ranges::find(game.sources, "backend/catalog", &Source::path);
-  if (island.draft || catalog == game.sources.end()) return;
+  if (island.isDraft || catalog == game.sources.end()) return;
   const std::string chest = "TreasureChest" + std::to_string(island.id);
-  const auto isChest = [&](const Line& item) { return item.head == "chest" && item.FirstWord() == chest; };
+  const auto isChest = [&](const TextLine& item) {
+    return item.head == "chest" && item.FirstWord() == chest;
+  };
   if (std::ranges::none_of(Model::ReadLines(*catalog).children, isChest))
     island.firstLine.Fail("missing contents of the chest in game/backend/catalog.tree: chest " + chest +
                           " gives=[…]");
@@ -93,7 +95,7 @@ std::string TermsCsv(const Island& island, const std::vector<std::string>& langu
   std::string text = "Key";
   for (const std::string& language : languages) text += ',' + language;
   text += '\n';
-  const auto add = [&](std::string_view category, const std::string& upgrade, const Line& line) {
+  const auto add = [&](std::string_view category, const std::string& upgrade, const TextLine& line) {
     if (line.head.empty()) return;
     text += std::string(category) + std::to_string(island.id) + '_' + upgrade;
     for (const std::string& language : languages)
@@ -128,7 +130,7 @@ std::string RaritiesJson(const std::vector<Island>& islands) {
 std::string TalkingHeadsJson(const std::vector<Island>& islands) {
   std::string entries;
   for (const Island& island : islands) {
-    const auto add = [&](const std::string& upgrade, const Line& says) {
+    const auto add = [&](const std::string& upgrade, const TextLine& says) {
       if (says.head.empty()) return;
       AppendItem(entries, R"({"IslandId":)" + std::to_string(island.id) + R"(,"IslandUpgradeId":")" +
                               upgrade + R"(","TalkingHeadCharacter":)" + std::to_string(SpeakerNumber(says)) +
@@ -145,7 +147,7 @@ void CheckAgainstEarlier(const Island& island, const std::vector<Island>& earlie
   for (const Island& earlier : earlierIslands)
     if (earlier.id == island.id || earlier.name == island.name || earlier.bundle == island.bundle)
       island.firstLine.Fail("same id, name or bundle as " + earlier.firstLine.file);
-  if (!earlierIslands.empty() && !island.draft && island.greets.head.empty())
+  if (!earlierIslands.empty() && !island.isDraft && island.greets.head.empty())
     island.firstLine.Fail("missing speech on arrival: greets en=… de=…");
 }
 
@@ -160,7 +162,7 @@ void AddIslandRecords(Content& content, Mistakes& mistakes) {
   for (const Bundle& bundle : content.bundles)
     for (const Source& source : bundle.sources)
       if (source.file.ends_with(".island"))
-        mistakes.Collect([&] {
+        mistakes.CollectFrom([&] {
           Islands::Island island(source, bundle);
           Islands::CheckAgainstEarlier(island, islands);
           islands.push_back(std::move(island));
@@ -168,7 +170,7 @@ void AddIslandRecords(Content& content, Mistakes& mistakes) {
   if (islands.empty()) return;
 
   Bundle& game = content.bundles[0];
-  mistakes.Collect([&] { Islands::Templates(game).Check(); });
+  mistakes.CollectFrom([&] { Islands::Templates(game).Check(); });
   const auto addSource = [&](const std::string& path, const std::string& file, const std::string& text) {
     game.sources.push_back({path, file, text, Engine::Crypto::Sha256(text)});
   };
@@ -177,7 +179,7 @@ void AddIslandRecords(Content& content, Mistakes& mistakes) {
   for (std::size_t i = 0; i < islands.size(); ++i) {
     const Islands::Island& island = islands[i];
     const Islands::Island* next = i + 1 < islands.size() ? &islands[i + 1] : nullptr;
-    mistakes.Collect([&] {
+    mistakes.CollectFrom([&] {
       addSource("islands/" + island.name, island.firstLine.file + " (record).tree",
                 Islands::RecordText(island, next, game));
     });

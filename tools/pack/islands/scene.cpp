@@ -25,8 +25,8 @@ constexpr float distancePerRadius = 5.2f, nearestCamera = 15, farthestCamera = 3
 // This is the distance below the centre, as a fraction of the camera's distance.
 constexpr float aimBelow = 0.11f;
 
-Line MakeGroup(std::vector<Line> lines) {
-  Line group;
+TextLine MakeGroup(std::vector<TextLine> lines) {
+  TextLine group;
   group.head = "group";
   group.children = std::move(lines);
   return group;
@@ -40,18 +40,18 @@ std::string NumberedPaths(const std::string& prefix, int count) {
 }
 
 /// Returns the box that the camera and the icon show, and at which the tutorial's finger points. It encloses
-/// the upgrade's model, except for drifting parts. With focus=x,y,z,radius, an upgrade sets another box.
-Bounds FocusBox(const Line& upgrade, const Piece& look) {
-  if (const std::vector<float> focus = upgrade.Numbers("focus"); !focus.empty()) {
-    if (focus.size() != 4) upgrade.Fail("expected focus=x,y,z,radius");
+/// the upgrade's model, except for drifting parts. With focus=x,y,z,radius, the line sets another box.
+Bounds FocusBox(const TextLine& line, const Piece& model) {
+  if (const std::vector<float> focus = line.Numbers("focus"); !focus.empty()) {
+    if (focus.size() != 4) line.Fail("expected focus=x,y,z,radius");
     const Vec3 middle(focus[0], focus[1], focus[2]);
     return {middle - focus[3], middle + focus[3]};
   }
   const auto drifts = [&](int bone) {  // bone 0 stands still, bone 1 moves movingParts[0], and so on
-    return bone > 0 && look.movingParts[std::size_t(bone - 1)].line.Has("drift");
+    return bone > 0 && model.movingParts[std::size_t(bone - 1)].line.Has("drift");
   };
   Bounds box;
-  for (const Model::Vertex& vertex : look.shape.vertices)
+  for (const Model::Vertex& vertex : model.shape.vertices)
     if (!drifts(vertex.bones[0])) box.Add(vertex.at);
   return box.Empty() ? Bounds{{-1, 0, -1}, {1, 2, 1}} : box;
 }
@@ -74,21 +74,21 @@ std::string DustText(const Bounds& box) {
 float ToEngineAngle(float degrees) { return -degrees; }
 
 /// Returns the angle from which the camera looks at what the line places: view=, or else its front.
-float ViewAngle(const Line& line) { return line.Number("view", line.Number("turn", 0)); }
+float ViewAngle(const TextLine& line) { return line.Number("view", line.Number("turn", 0)); }
 
 /// Returns the icon's component, " +ModelIcon …". An icon with several upgrades shows all of them, unless
 /// focus= sets what it shows.
-std::string IconText(const Line& icon, const Bounds& focus, const Piece& look) {
+std::string IconText(const TextLine& icon, const Bounds& upgradeBox, const Piece& model) {
   const std::string text = " +ModelIcon turn=" + ToText(ToEngineAngle(icon.Number("turn", 0)));
   if (icon.Has("with") && !icon.Has("focus")) return text;
-  const Bounds box = icon.Has("focus") ? FocusBox(icon, look) : focus;
+  const Bounds box = icon.Has("focus") ? FocusBox(icon, model) : upgradeBox;
   return text + " centre=" + ToText(Model::ToEngine(box.Centre())) + " sides=" + ToText(box.Size());
 }
 
 /// The icon of an upgrade can also show other majors, as in `icon with=[major4 major7/old]`. Returns the path
 /// from the icon to the model of such a major. `shownMajor` is "major4" for its built look, or "major7/old"
 /// for its neglected look.
-std::string PathFromIcon(const Island& island, const Line& icon, std::string_view shownMajor) {
+std::string PathFromIcon(const Island& island, const TextLine& icon, std::string_view shownMajor) {
   const bool isNeglected = shownMajor.ends_with("/old");
   const std::string id(isNeglected ? shownMajor.substr(0, shownMajor.find('/')) : shownMajor);
   if (!id.starts_with("major") || std::ranges::count(island.upgrades, id, &Upgrade::id) == 0)
@@ -102,7 +102,7 @@ std::string PathFromIcon(const Island& island, const Line& icon, std::string_vie
 /// island's scene file. Empty if the icon only shows its own upgrade. For example, with=[major4 major7/old]
 /// adds major 4, and major 7 in its neglected look:
 ///   Add/Look +ModelIcon with=[../../../../Majors/major4/Add/Look ../../../../Majors/major7/Remove/Look]
-std::string LineForSharedIcon(const Island& island, const Line& icon) {
+std::string LineForSharedIcon(const Island& island, const TextLine& icon) {
   std::string paths;
   Engine::ForEachWord(icon.Text("with"),
                       [&](std::string_view major) { paths += ' ' + PathFromIcon(island, icon, major); });
@@ -122,40 +122,42 @@ class IslandMaker {
 
   /// Returns the key of a job that builds what `lines` describe. The key also changes with the island's
   /// ground and style.
-  std::string JobKey(std::string_view part, std::vector<Line> lines) const {
+  std::string JobKey(std::string_view part, std::vector<TextLine> lines) const {
     lines.push_back(island.ground);
     return Digest({"island", island.name, island.firstLine.file, part,
-                   kit.JobKey(WithStyle(std::move(lines))), templates.JobKey()});
+                   kit.JobKey(MakeStyledGroup(std::move(lines))), templates.JobKey()});
   }
-  Line Clearings() const;
-  Line ModelLines(const Upgrade& upgrade) const;
-  Line ChestPartLine(const std::string& thing) const;
-  std::vector<Line> FixtureLines() const;
+  TextLine Clearings() const;
+  TextLine ModelLines(const Upgrade& upgrade) const;
+  TextLine ChestPartLine(const std::string& thing) const;
+  std::vector<TextLine> FixtureLines() const;
 
   void MakeGround(Product& product);
   void MakeFarScenery(Product& product);
-  void MakeLife(const std::string& name, const Line& life, Product& product);
+  void MakeLife(const std::string& name, const TextLine& life, Product& product);
   void MakeUpgrade(const Upgrade& upgrade, Product& product);
   void MakeFixtures(Product& product);
   void MakeScene(Product& product) const;
 
  private:
   void AddPaints();
-  Line WithStyle(std::vector<Line> lines) const;
+  TextLine MakeStyledGroup(std::vector<TextLine> lines) const;
   const Piece& GroundPiece();
   Builder BuilderOnGround();
-  Mat4 PlacementOnGround(const Line& line);
+  Mat4 PlacementOnGround(const TextLine& line);
   std::string PathOf(const std::string& part) const { return island.name + '/' + part; }
   void AddTemplate(const std::string& path, const std::string& text, Product& product) const;
   void AddModelTemplate(const Piece& piece, const std::string& name, const std::string& base,
                         bool shrinksNearCamera, Product& product) const;
-  Line StyledModel(const Upgrade& upgrade) const;
+  TextLine StyledModel(const Upgrade& upgrade) const;
   Piece BuildLook(const Upgrade& upgrade, const Mat4& placement, Builder::Look look);
   void CheckBuiltLook(const Upgrade& upgrade, const Shape& shape) const;
   Shape GroundAround(const Bounds& box);
   void BakePieceShading(Piece& piece);
-  std::string CameraText(std::string_view object, const Line& line, const std::string& moreFields = {}) const;
-  std::string PetPlacesText(const std::vector<Line>& lines, const Mat4& toParent, const std::string& indent);
+  std::string CameraText(std::string_view templateName, const TextLine& line,
+                         const std::string& moreFields = {}) const;
+  std::string PetPlacesText(const std::vector<TextLine>& lines, const Mat4& toParent,
+                            const std::string& indent);
   std::string TargetText(const Upgrade& upgrade, const Bounds& box) const;
   std::string UpgradeLine(const Upgrade& upgrade, const Mat4& placement) const;
   std::string MakeChestPart(const std::string& part, const std::string& objectPath, Product& product);
@@ -168,7 +170,7 @@ class IslandMaker {
   Model::Kit kit;
   const Templates templates;
   std::mutex groundMutex;
-  std::optional<Piece> ground;
+  std::optional<Piece> groundPiece;
 };
 
 /// Adds the colours of the island to the kit. The first colour in its line `paints` becomes these four:
@@ -177,11 +179,11 @@ class IslandMaker {
 ///   tint0 body=#e25674 gloss=.5 tinted=surface  # players can change this colour,
 ///   tintline0 body=#8c2146 line=0 tinted=line   # and the lines then get a darker variant of theirs
 void IslandMaker::AddPaints() {
-  Line colours{"colours", {}, {}, island.firstLine.file, island.firstLine.number};
+  TextLine colours{"colours", {}, {}, island.firstLine.file, island.firstLine.number};
   for (std::size_t i = 0; i < island.paints.size(); ++i) {
     const std::string number = std::to_string(i), paint = island.paints[i];
     const std::string darkPaint = ToHex(island.firstLine.Colour(paint) * Vec3(0.62f, 0.38f, 0.6f));
-    const auto add = [&](const std::string& name, std::vector<Line::Pair> pairs) {
+    const auto add = [&](const std::string& name, std::vector<TextLine::Pair> pairs) {
       colours.children.push_back({name, std::move(pairs), {}, colours.file, colours.number});
     };
     add("paint" + number, {{"body", paint}, {"gloss", ".5"}});
@@ -193,24 +195,24 @@ void IslandMaker::AddPaints() {
 }
 
 /// Returns the lines as a group with the settings of the island's `style` line, such as roof=coral.
-Line IslandMaker::WithStyle(std::vector<Line> lines) const {
-  Line style = MakeGroup(std::move(lines));
-  style.pairs = island.style.pairs;
-  style.file = island.firstLine.file;
-  style.number = island.style.number;
-  return style;
+TextLine IslandMaker::MakeStyledGroup(std::vector<TextLine> lines) const {
+  TextLine group = MakeGroup(std::move(lines));
+  group.pairs = island.style.pairs;
+  group.file = island.firstLine.file;
+  group.number = island.style.number;
+  return group;
 }
 
 /// Returns the bare ground. The first caller builds it, and the others wait.
 const Piece& IslandMaker::GroundPiece() {
   const std::lock_guard lock(groundMutex);
-  if (!ground) {
+  if (!groundPiece) {
     Piece piece;
-    Builder(kit).Build(WithStyle(island.ground.children), Mat4(1), piece);
+    Builder(kit).Build(MakeStyledGroup(island.ground.children), Mat4(1), piece);
     if (piece.shape.indices.empty()) island.ground.Fail("the ground has no shapes");
-    ground = std::move(piece);
+    groundPiece = std::move(piece);
   }
-  return *ground;
+  return *groundPiece;
 }
 
 Builder IslandMaker::BuilderOnGround() {
@@ -220,7 +222,7 @@ Builder IslandMaker::BuilderOnGround() {
 }
 
 /// Returns the transform that the line sets. If `at` has no height, uses the height of the ground.
-Mat4 IslandMaker::PlacementOnGround(const Line& line) {
+Mat4 IslandMaker::PlacementOnGround(const TextLine& line) {
   Mat4 placement = Model::Placement(line);
   if (line.Numbers("at").size() == 3) return placement;
   // Look down from the height that drop= sets, or else from above everything.
@@ -252,22 +254,22 @@ void IslandMaker::AddModelTemplate(const Piece& piece, const std::string& name, 
 }
 
 /// Returns a `room` line for each place where no scenery may be scattered.
-Line IslandMaker::Clearings() const {
-  Line clearings;
-  const auto add = [&](const Line& place, float radius) {
+TextLine IslandMaker::Clearings() const {
+  TextLine clearings;
+  const auto add = [&](const TextLine& place, float radius) {
     clearings.children.push_back(
         {"room", {{"at", place.Text("at")}, {"r", ToText(radius)}}, {}, place.file, place.number});
   };
   for (const Upgrade& upgrade : island.upgrades) {
     add(upgrade.line, upgrade.line.Number("room", 1));
-    for (const Line& child : upgrade.line.children)
+    for (const TextLine& child : upgrade.line.children)
       if (child.head == "pet") add(child, petRoom);
   }
-  for (const Line& pet : island.pets) add(pet, petRoom);
+  for (const TextLine& pet : island.pets) add(pet, petRoom);
   add(island.chest, chestRoom);
   // Scenery may stand in the outer half of the patch for threats.
   add(island.threatPlaces, island.threatPlaces.Number("r", Island::threatRoom) / 2);
-  for (const Line& place : island.threatPlaces.children) add(place, threatSpotRoom);
+  for (const TextLine& place : island.threatPlaces.children) add(place, threatSpotRoom);
   return clearings;
 }
 
@@ -275,36 +277,36 @@ Line IslandMaker::Clearings() const {
 void IslandMaker::MakeGround(Product& product) {
   Piece piece = GroundPiece();
   Builder builder = BuilderOnGround();
-  for (const Line& clearing : Clearings().children) {
+  for (const TextLine& clearing : Clearings().children) {
     const Vec4 at = Model::Placement(clearing)[3];
     builder.clearings.push_back({.at = {at.x, at.z}, .radius = clearing.Number("r", 1)});
   }
-  builder.Build(WithStyle(island.scenery.children), Mat4(1), piece);
+  builder.Build(MakeStyledGroup(island.scenery.children), Mat4(1), piece);
   // A draft gets rougher shadows, so that it is packed faster.
-  Model::BakeAmbientOcclusion(piece.shape, {.directions = island.draft ? 8 : 48, .pixels = 400});
+  Model::BakeAmbientOcclusion(piece.shape, {.directions = island.isDraft ? 8 : 48, .pixels = 400});
   AddModelTemplate(piece, "Ground", "islands/Look", /*shrinksNearCamera=*/false, product);
 }
 
 /// Makes the distant scenery around the island.
 void IslandMaker::MakeFarScenery(Product& product) {
   Piece piece;
-  BuilderOnGround().Build(WithStyle(island.far.children), Mat4(1), piece);
+  BuilderOnGround().Build(MakeStyledGroup(island.far.children), Mat4(1), piece);
   AddModelTemplate(piece, "Far", "islands/Far", /*shrinksNearCamera=*/false, product);
 }
 
 /// Makes a group of flying things, such as birds, from a `life` block of the island's file.
-void IslandMaker::MakeLife(const std::string& name, const Line& life, Product& product) {
+void IslandMaker::MakeLife(const std::string& name, const TextLine& life, Product& product) {
   Piece piece;
-  BuilderOnGround().Build(WithStyle(life.children), Mat4(1), piece);
+  BuilderOnGround().Build(MakeStyledGroup(life.children), Mat4(1), piece);
   AddModelTemplate(piece, name, "islands/Look", /*shrinksNearCamera=*/true, product);
 }
 
 /// Returns the lines of the upgrade's model, as a group that defines the colours "tint" and "tintline". The
 /// model uses "tint" for the surface that players can recolour, and "tintline" for lines on this surface.
-Line IslandMaker::ModelLines(const Upgrade& upgrade) const {
-  Line model = MakeGroup(upgrade.line.children);
+TextLine IslandMaker::ModelLines(const Upgrade& upgrade) const {
+  TextLine model = MakeGroup(upgrade.line.children);
   // The places for pets aren't part of the model.
-  std::erase_if(model.children, [](const Line& line) { return line.head == "pet"; });
+  std::erase_if(model.children, [](const TextLine& line) { return line.head == "pet"; });
   // These colours are from AddPaints(). Players can change "tint0", but not "paint0".
   std::string surfaceColour = "paint0", lineColour = "paintline0";
   if (upgrade.IsRecolourable()) {
@@ -318,9 +320,9 @@ Line IslandMaker::ModelLines(const Upgrade& upgrade) const {
 
 /// Returns the upgrade's model in the island's style. The style is an inner group of ModelLines(), so that it
 /// can use the colour "tint" which the outer group defines, as in roof=tint.
-Line IslandMaker::StyledModel(const Upgrade& upgrade) const {
-  Line model = ModelLines(upgrade);
-  model.children = {WithStyle(std::move(model.children))};
+TextLine IslandMaker::StyledModel(const Upgrade& upgrade) const {
+  TextLine model = ModelLines(upgrade);
+  model.children = {MakeStyledGroup(std::move(model.children))};
   return model;
 }
 
@@ -332,7 +334,7 @@ Piece IslandMaker::BuildLook(const Upgrade& upgrade, const Mat4& placement, Buil
   Piece piece;
   builder.Build(StyledModel(upgrade), placement, piece);
   const bool isEmpty = piece.shape.indices.empty();
-  if (island.draft && isEmpty) return piece;  // an unfinished island may lack looks
+  if (island.isDraft && isEmpty) return piece;  // an unfinished island may lack looks
   if (look == Builder::Look::Built) {
     CheckBuiltLook(upgrade, piece.shape);
   } else {
@@ -373,19 +375,19 @@ void IslandMaker::BakePieceShading(Piece& piece) {
 }
 
 /// Returns the +CameraTarget as text. It says from which side the camera looks.
-std::string IslandMaker::CameraText(std::string_view object, const Line& line,
+std::string IslandMaker::CameraText(std::string_view templateName, const TextLine& line,
                                     const std::string& moreFields) const {
-  return templates.BehaviourText(object, "+CameraTarget",
+  return templates.BehaviourText(templateName, "+CameraTarget",
                                  "yAngle=" + ToText(ToEngineAngle(ViewAngle(line))) + moreFields);
 }
 
 /// Returns lines of a template that make an object for each `pet` line. `toParent` converts from the island's
 /// space to that of their parent.
-std::string IslandMaker::PetPlacesText(const std::vector<Line>& lines, const Mat4& toParent,
+std::string IslandMaker::PetPlacesText(const std::vector<TextLine>& lines, const Mat4& toParent,
                                        const std::string& indent) {
   std::string text;
   int number = 0;
-  for (const Line& pet : lines)
+  for (const TextLine& pet : lines)
     if (pet.head == "pet")
       text += indent + "new Place" + std::to_string(++number) + " from=islands/SpawnPoint " +
               PoseText(toParent * PlacementOnGround(pet)) + CameraText("SpawnPoint", pet) + '\n';
@@ -446,8 +448,8 @@ void IslandMaker::MakeUpgrade(const Upgrade& upgrade, Product& product) {
 }
 
 /// Returns a line for one part of the chest, with the colours and things that the island's `chest` line sets.
-Line IslandMaker::ChestPartLine(const std::string& thing) const {
-  Line part{thing, island.chest.pairs, {}, island.chest.file, island.chest.number};
+TextLine IslandMaker::ChestPartLine(const std::string& thing) const {
+  TextLine part{thing, island.chest.pairs, {}, island.chest.file, island.chest.number};
   std::erase_if(part.pairs,
                 [](auto& pair) { return pair.key == "at" || pair.key == "turn" || pair.key == "drop"; });
   return part;
@@ -457,7 +459,7 @@ Line IslandMaker::ChestPartLine(const std::string& thing) const {
 std::string IslandMaker::MakeChestPart(const std::string& part, const std::string& objectPath,
                                        Product& product) {
   Piece piece;
-  Builder(kit).Build(WithStyle({ChestPartLine("Chest" + part)}), Mat4(1), piece);
+  Builder(kit).Build(MakeStyledGroup({ChestPartLine("Chest" + part)}), Mat4(1), piece);
   Model::BakeAmbientOcclusion(piece.shape);
   const std::string meshPath = PathOf("Chest/" + part);
   AddMesh(piece, kit, meshPath, product);
@@ -478,8 +480,8 @@ void IslandMaker::MakeChest(Product& product) {
 }
 
 /// Returns all lines that MakeFixtures() uses.
-std::vector<Line> IslandMaker::FixtureLines() const {
-  std::vector<Line> lines = island.pets;
+std::vector<TextLine> IslandMaker::FixtureLines() const {
+  std::vector<TextLine> lines = island.pets;
   lines.insert(lines.end(),
                {island.chest, island.threatPlaces, ChestPartLine("ChestBody"), ChestPartLine("ChestLid")});
   return lines;
@@ -499,7 +501,7 @@ void IslandMaker::MakeFixtures(Product& product) {
 std::string IslandMaker::ThreatPlacesText() {
   std::string text = "    new Patch " + PoseText(PlacementOnGround(island.threatPlaces)) + '\n';
   int spots = 0;
-  for (const Line& place : island.threatPlaces.children) {
+  for (const TextLine& place : island.threatPlaces.children) {
     const std::string name = place.head == "berth" ? "Berth" : "Spot" + std::to_string(++spots);
     text += "    new " + name + ' ' + PoseText(PlacementOnGround(place)) + '\n';
   }
@@ -508,7 +510,7 @@ std::string IslandMaker::ThreatPlacesText() {
 
 /// Returns the colours of the sky in the evening and at dawn, each time from the top to the horizon.
 std::string IslandMaker::SkyText() const {
-  const Line& sky = island.sky;
+  const TextLine& sky = island.sky;
   // Returns the colour halfway up: the mean of both, but bluer, above all over a red horizon.
   const auto middleOf = [](Vec3 top, Vec3 horizon) {
     return (top + horizon) / 2.f + Vec3(0.03f, 0.07f, 0.21f) * (horizon.r + 0.07f);
@@ -528,7 +530,7 @@ std::string IslandMaker::SkyText() const {
 /// appears when the player has built a certain number of majors, which are the large upgrades.
 std::string IslandMaker::LifeText() const {
   std::string majorsForEachGroup;
-  for (const Line& group : island.life)
+  for (const TextLine& group : island.life)
     majorsForEachGroup += ' ' + std::to_string(int(group.Number("from", 0)));
   return " +IslandLife lifeFrom=[" + majorsForEachGroup + ']' + SkyText();
 }
@@ -596,7 +598,7 @@ std::vector<Job> PlanIsland(const Source& source, const Content& content) {
   const Islands::Island& island = maker->island;
   // A job runs again when its key changes. The ground and the upgrades must be made again when an island is
   // no longer a draft, as they then get finer shadows and stricter checks.
-  const std::string draftMark = island.draft ? " draft" : "";
+  const std::string draftMark = island.isDraft ? " draft" : "";
 
   std::vector<Job> jobs;  // the longest first
   jobs.push_back({maker->JobKey("ground" + draftMark, {island.scenery, maker->Clearings()}),
@@ -609,7 +611,7 @@ std::vector<Job> PlanIsland(const Source& source, const Content& content) {
                   [maker](Product& product) { maker->MakeFarScenery(product); }});
   for (std::size_t i = 0; i < island.life.size(); ++i) {
     const std::string name = "Life" + std::to_string(i + 1);
-    const Model::Line& life = island.life[i];
+    const Model::TextLine& life = island.life[i];
     jobs.push_back({maker->JobKey(name, life.children),
                     [maker, name, &life](Product& product) { maker->MakeLife(name, life, product); }});
   }

@@ -11,7 +11,7 @@
 
 namespace Pack::Islands {
 
-using Model::Line;
+using Model::TextLine;
 
 /// What the game's code needs of a template in islands/, and of the state machine that animates it.
 struct TemplateNeeds {
@@ -36,41 +36,41 @@ constexpr TemplateNeeds templateNeeds[] = {
 };
 
 /// Returns the first line that `fits`, among this line and all lines below it, or null.
-const Line* FindLine(const Line& line, const std::function<bool(const Line&)>& fits) {
+const TextLine* FindLine(const TextLine& line, const std::function<bool(const TextLine&)>& fits) {
   if (fits(line)) return &line;
-  for (const Line& child : line.children)
-    if (const Line* found = FindLine(child, fits)) return found;
+  for (const TextLine& child : line.children)
+    if (const TextLine* found = FindLine(child, fits)) return found;
   return nullptr;
 }
 /// Returns the first line that begins with this word, or contains it as a keyword.
-const Line* FindWord(const Line& file, std::string_view word) {
-  return FindLine(file, [&](const Line& line) { return line.head == word || line.Has(word); });
+const TextLine* FindWord(const TextLine& file, std::string_view word) {
+  return FindLine(file, [&](const TextLine& line) { return line.head == word || line.Has(word); });
 }
 /// Returns the line with this head and name, such as "trigger Upgrade". Throws if there is none.
-const Line& RequireLine(const Line& file, std::string_view head, std::string_view name) {
-  const Line* found =
-      FindLine(file, [&](const Line& line) { return line.head == head && line.FirstWord() == name; });
+const TextLine& RequireLine(const TextLine& file, std::string_view head, std::string_view name) {
+  const TextLine* found =
+      FindLine(file, [&](const TextLine& line) { return line.head == head && line.FirstWord() == name; });
   if (!found) file.Fail("missing " + std::string(head) + ' ' + std::string(name));
   return *found;
 }
 
 /// Checks that the template's state machine has the states, triggers and animations that the code needs.
-void CheckMachine(const Line& templateFile, const Line& machine, const TemplateNeeds& needs) {
+void CheckMachine(const TextLine& templateFile, const TextLine& machine, const TemplateNeeds& needs) {
   if (needs.behaviour == "+IslandUpgrade") RequireLine(machine, "state", "Idle");
   Engine::ForEachWord(needs.triggers, [&](std::string_view name) { RequireLine(machine, "trigger", name); });
-  const Line& clip = RequireLine(machine, "clip", needs.clip);
+  const TextLine& clip = RequireLine(machine, "clip", needs.clip);
   if (!needs.event.empty() && FindWord(templateFile, needs.behaviour) && !FindWord(clip, needs.event))
     clip.Fail("missing event " + std::string(needs.event));
 }
 
 /// Returns the file in islands/ to which this keyword of the template's first line refers. For example,
 /// returns "Upgrade" for from=islands/Upgrade. Empty if there is none.
-std::string ReferenceIn(const Line& file, std::string_view keyword) {
+std::string ReferenceIn(const TextLine& file, std::string_view keyword) {
   const std::string path = file.children.empty() ? "" : file.children[0].Text(keyword);
   return path.starts_with(templateFolder) ? path.substr(templateFolder.size()) : "";
 }
 /// Returns the name of the template that this one copies, such as "Upgrade".
-std::string BaseOf(const Line& file) { return ReferenceIn(file, "from"); }
+std::string BaseOf(const TextLine& file) { return ReferenceIn(file, "from"); }
 
 }  // namespace
 
@@ -80,7 +80,7 @@ Templates::Templates(const Bundle& game) {
       files[source.path.substr(templateFolder.size())] = Model::ReadLines(source);
 }
 
-const Line& Templates::FileOf(std::string_view name) const {
+const TextLine& Templates::FileOf(std::string_view name) const {
   const auto found = files.find(name);
   if (found == files.end())
     throw std::runtime_error("missing file game/islands/" + std::string(name) + ".tree");
@@ -120,19 +120,20 @@ std::string Templates::JobKey() const {
 
 /// Returns the first line with this word in the template, or else in the template that it copies. Returns
 /// null if neither has one.
-const Line* Templates::FindOwnOrInherited(const Line& templateFile, std::string_view word) const {
+const TextLine* Templates::FindOwnOrInherited(const TextLine& templateFile, std::string_view word) const {
   const std::string base = BaseOf(templateFile);
-  const Line* own = FindWord(templateFile, word);
-  const Line* inherited = base.empty() ? nullptr : FindWord(FileOf(base), word);
+  const TextLine* own = FindWord(templateFile, word);
+  const TextLine* inherited = base.empty() ? nullptr : FindWord(FileOf(base), word);
   return own ? own : inherited;
 }
 
 /// The camera watches an object while it plays an animation, such as an upgrade that is being built. Checks
 /// that the camera leaves at the right time: after the animation, or when the player closes a dialog.
-void Templates::CheckCamera(const Line& templateFile, const Line& clip, const TemplateNeeds& needs) const {
+void Templates::CheckCamera(const TextLine& templateFile, const TextLine& clip,
+                            const TemplateNeeds& needs) const {
   const bool isWatched = FindOwnOrInherited(templateFile, "+CameraTarget") != nullptr;
   if (!isWatched) return;
-  const Line* setting = FindOwnOrInherited(templateFile, "autoLeaveAfterSeconds");
+  const TextLine* setting = FindOwnOrInherited(templateFile, "autoLeaveAfterSeconds");
   const float leavesAfter = setting ? setting->Number("autoLeaveAfterSeconds", -1) : -1;
   const bool leavesByItself = leavesAfter > 0;  // with -1, it stays until the player closes a dialog
   if (needs.cameraLeavesByItself) {
@@ -146,10 +147,10 @@ void Templates::CheckCamera(const Line& templateFile, const Line& clip, const Te
 
 /// Checks that the template's state machine has what the code needs, and that the camera watches the whole
 /// animation.
-void Templates::CheckTemplate(const Line& templateFile, const TemplateNeeds& needs) const {
+void Templates::CheckTemplate(const TextLine& templateFile, const TemplateNeeds& needs) const {
   // A template can name its own state machine, in place of the usual one.
   const std::string ownMachine = ReferenceIn(templateFile, "machine");
-  const Line& machineFile = FileOf(ownMachine.empty() ? needs.usualMachine : ownMachine);
+  const TextLine& machineFile = FileOf(ownMachine.empty() ? needs.usualMachine : ownMachine);
   CheckMachine(templateFile, machineFile, needs);
   CheckCamera(templateFile, /*clip=*/RequireLine(machineFile, "clip", needs.clip), needs);
 }

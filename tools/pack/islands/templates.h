@@ -27,15 +27,15 @@ class Templates {
   void Check() const;
 
  private:
-  const Model::Line& FileOf(std::string_view name) const;
+  const Model::TextLine& FileOf(std::string_view name) const;
   bool CopiesTemplate(std::string_view path, std::string_view base) const;
-  const Model::Line* FindOwnOrInherited(const Model::Line& templateFile, std::string_view word) const;
-  void CheckCamera(const Model::Line& templateFile, const Model::Line& clip,
+  const Model::TextLine* FindOwnOrInherited(const Model::TextLine& templateFile, std::string_view word) const;
+  void CheckCamera(const Model::TextLine& templateFile, const Model::TextLine& clip,
                    const TemplateNeeds& needs) const;
-  void CheckTemplate(const Model::Line& templateFile, const TemplateNeeds& needs) const;
+  void CheckTemplate(const Model::TextLine& templateFile, const TemplateNeeds& needs) const;
 
   /// The lines of each file, by its name, such as "Upgrade" for islands/Upgrade.
-  std::map<std::string, Model::Line, std::less<>> files;
+  std::map<std::string, Model::TextLine, std::less<>> files;
 };
 
 /// These functions format values for content files: numbers with at most three decimals, colours as #rrggbb.

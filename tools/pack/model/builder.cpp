@@ -20,17 +20,17 @@ bool IsOneOf(std::string_view word, std::string_view list) {
 }
 
 /// Whether the value of a keyword is a placeholder, such as "$width".
-bool IsPlaceholder(const Line::Pair& pair) { return pair.value.starts_with('$'); }
+bool IsPlaceholder(const TextLine::Pair& pair) { return pair.value.starts_with('$'); }
 
-bool IsSurface(const Line& line) { return IsOneOf(line.head, "lathe tube slab box sphere clay"); }
+bool IsSurface(const TextLine& line) { return IsOneOf(line.head, "lathe tube slab box sphere clay"); }
 
 /// Whether the line has a $name to fill in. For surfaces, also searches the child lines.
-bool HasPlaceholder(const Line& line) {
+bool HasPlaceholder(const TextLine& line) {
   return std::ranges::any_of(line.pairs, IsPlaceholder) ||
          (IsSurface(line) && std::ranges::any_of(line.children, HasPlaceholder));
 }
 
-Line WithoutChildren(const Line& line) { return {line.head, line.pairs, {}, line.file, line.number}; }
+TextLine WithoutChildren(const TextLine& line) { return {line.head, line.pairs, {}, line.file, line.number}; }
 
 /// Returns the keywords that only a `light`, a `shadow` or an `object` line can have.
 std::string_view KeywordsOfExtra(std::string_view head) {
@@ -48,11 +48,11 @@ void Builder::SetBone(int bone, Shape& shape) {
 
 /// Adds what the line describes to the piece. The head of the line says what that is: a group, a surface and
 /// so on, or else the name of a thing from the kit.
-void Builder::Build(const Line& line, const Mat4& transform, Piece& piece) {
+void Builder::Build(const TextLine& line, const Mat4& transform, Piece& piece) {
   if (HasPlaceholder(line))  // such as r=$width
     return Build(FillPlaceholders(line), transform, piece);
-  if (callers.size() > deepestNesting) line.Fail(line.head + " contains itself");
-  callers.push_back(&line);
+  if (lineStack.size() > deepestNesting) line.Fail(line.head + " contains itself");
+  lineStack.push_back(&line);
   const int outerBone = currentBone;
   if (line.Has("bone")) currentBone = BoneOf(line);
 
@@ -85,13 +85,13 @@ void Builder::Build(const Line& line, const Mat4& transform, Piece& piece) {
     BuildThing(line, transform, piece);
   }
   currentBone = outerBone;
-  callers.pop_back();
+  lineStack.pop_back();
 }
 
 /// Builds all lines below `parent`. For the neglected look, the line `old worn` also adds a worn copy of the
 /// `new` blocks beside it.
-void Builder::BuildChildren(const Line& parent, const Mat4& transform, Piece& piece) {
-  for (const Line& line : parent.children) {
+void Builder::BuildChildren(const TextLine& parent, const Mat4& transform, Piece& piece) {
+  for (const TextLine& line : parent.children) {
     const bool isOldWorn = line.head == "old" && line.Has("worn");
     if (isOldWorn && look == Look::Neglected && !wornLook) BuildWornLook(line, parent, transform, piece);
     Build(line, transform, piece);
@@ -99,7 +99,7 @@ void Builder::BuildChildren(const Line& parent, const Mat4& transform, Piece& pi
 }
 
 /// Makes this bone move what the lines below `parent` describe.
-void Builder::BuildChildrenOnBone(int bone, const Line& parent, const Mat4& transform, Piece& piece) {
+void Builder::BuildChildrenOnBone(int bone, const TextLine& parent, const Mat4& transform, Piece& piece) {
   const int outerBone = currentBone;
   currentBone = bone;
   BuildChildren(parent, transform, piece);
@@ -109,27 +109,28 @@ void Builder::BuildChildrenOnBone(int bone, const Line& parent, const Mat4& tran
 /// Until players build an upgrade, they see its neglected look. This can be a worn copy of the built look: in
 /// dull colours, without lights and movement. Makes such a copy of the `new` blocks below `parent`, as they
 /// describe the built look. The line `oldWorn` says how worn the copy is, such as `old worn missing=.5`.
-void Builder::BuildWornLook(const Line& oldWorn, const Line& parent, const Mat4& transform, Piece& piece) {
+void Builder::BuildWornLook(const TextLine& oldWorn, const TextLine& parent, const Mat4& transform,
+                            Piece& piece) {
   const float top = oldWorn.Number("top", 1e6f);  // relative to the parent
   // While `wornLook` is set, all that Build() makes is worn.
   wornLook = WornLook{.heightLimit = (transform * Vec4(0, top, 0, 1)).y,
                       .missingFraction = oldWorn.Number("missing", 0.25f),  // of fence posts and the like
                       .maxTilt = oldWorn.Number("shake", 4)};
-  for (const Line& line : parent.children)
+  for (const TextLine& line : parent.children)
     if (line.head == "new") Build(line, transform * Placement(oldWorn), piece);
   wornLook.reset();
 }
 
 /// Returns the shape for the mirrored copies of a surface: if the left arm moves the surface, then the right
 /// arm moves these copies.
-Shape Builder::CopyForOtherSide(const Line& line, Shape shape) const {
+Shape Builder::CopyForOtherSide(const TextLine& line, Shape shape) const {
   const bool hasSingleBone = line.Has("bone") && line.head != "clay";  // lumps of clay have their own bones
   if (hasSingleBone) SetBone(BoneOf(line, /*mirrored=*/true), shape);
   return shape;
 }
 
 /// Generates the surface once, and adds all copies of it that the line asks for.
-void Builder::BuildSurface(const Line& line, const Mat4& transform, Piece& piece) {
+void Builder::BuildSurface(const TextLine& line, const Mat4& transform, Piece& piece) {
   const Shape shape = GenerateSurface(line);
   const Shape shapeForOtherSide = CopyForOtherSide(line, shape);
   const std::vector<Mat4> copies = PlaceCopies(line, transform);
@@ -165,18 +166,18 @@ void Builder::AddWornShape(const Shape& shape, const Mat4& transform, bool mayBe
 std::string Builder::FindSetting(const std::string& name) const {
   std::string value = '$' + name;
   // From the outermost line to the innermost. Lines without the setting leave `value` as it is.
-  for (const Line* thing : definitions) value = thing->Text(name, value);
-  for (const Line* caller : callers) value = caller->Text(name, value);
+  for (const TextLine* thing : thingStack) value = thing->Text(name, value);
+  for (const TextLine* line : lineStack) value = line->Text(name, value);
   return value;
 }
 
 /// Returns the value of a setting that the line `user` needs. Fails if the model's text doesn't set it.
-std::string Builder::RequireSetting(const std::string& name, const Line& user) const {
+std::string Builder::RequireSetting(const std::string& name, const TextLine& user) const {
   const std::string value = FindSetting(name);
   const bool isMissing = value.starts_with('$');  // a default can't be a placeholder, either
   if (isMissing) {
     // `user` is part of a thing in the kit. The setting is missing in the line that places this thing.
-    const Line& faulty = callers.empty() ? user : *callers.back();
+    const TextLine& faulty = lineStack.empty() ? user : *lineStack.back();
     faulty.Fail("missing " + name + "=…");
   }
   return value;
@@ -184,37 +185,37 @@ std::string Builder::RequireSetting(const std::string& name, const Line& user) c
 
 /// The lines of a thing in the kit can have placeholders: r=$width becomes r=2 where the thing is placed with
 /// width=2. Returns the line with the values of these settings.
-Line Builder::FillPlaceholders(const Line& line) const {
-  Line filled = line;
-  for (Line::Pair& pair : filled.pairs)
+TextLine Builder::FillPlaceholders(const TextLine& line) const {
+  TextLine filled = line;
+  for (TextLine::Pair& pair : filled.pairs)
     if (IsPlaceholder(pair)) pair.value = RequireSetting(/*name=*/pair.value.substr(1), line);
   if (IsSurface(line))  // its child lines never pass through Build(), which fills in all others
-    for (Line& child : filled.children) child = FillPlaceholders(child);
+    for (TextLine& child : filled.children) child = FillPlaceholders(child);
   return filled;
 }
 
 /// Builds a thing from the kit, and then what the child lines of `line` describe, at positions relative to
 /// the thing.
-void Builder::BuildThing(const Line& line, const Mat4& transform, Piece& piece) {
+void Builder::BuildThing(const TextLine& line, const Mat4& transform, Piece& piece) {
   const auto exists = [&](std::string_view thing) {
     return thing == "none" || kit.FindThing(thing) != nullptr;
   };
   const std::string name = ResolveName(line.head, exists);  // Roof=OnionRoof makes "Roof" an "OnionRoof"
   if (name == "none") return;  // a setting such as Roof=none leaves this thing out
-  const Line* thing = kit.FindThing(name);
+  const TextLine* thing = kit.FindThing(name);
   if (!thing) line.Fail("unknown thing \"" + name + '"');
-  definitions.push_back(thing);  // has the defaults for the settings that `line` lacks
+  thingStack.push_back(thing);  // has the defaults for the settings that `line` lacks
   const std::vector<Mat4> copies = PlaceCopies(line, transform);
   for (std::size_t i = 0; i < copies.size(); ++i) {
     const int bone = BoneOf(line, IsMirrored(line, i, copies.size()));  // such as the left or the right arm
     BuildChildrenOnBone(bone, *thing, copies[i], piece);
     BuildChildrenOnBone(bone, line, copies[i], piece);
   }
-  definitions.pop_back();
+  thingStack.pop_back();
 }
 
 /// Builds a group that moves by itself. Each copy of the group gets a bone of its own.
-void Builder::BuildMoving(const Line& line, const Mat4& transform, Piece& piece) {
+void Builder::BuildMoving(const TextLine& line, const Mat4& transform, Piece& piece) {
   line.AllowOnly({placingWords, groundWords, "spin sway bob drift swell every phase curve grow from"});
   const bool standsStill = wornLook.has_value();  // nothing moves in the worn copy of an upgrade
   if (standsStill) {
@@ -230,18 +231,18 @@ void Builder::BuildMoving(const Line& line, const Mat4& transform, Piece& piece)
 }
 
 /// Adds a bone that moves as the `move` line says. Returns the bone.
-int Builder::AddMovingPart(const Line& line, const Mat4& transform, float phase, Piece& piece) const {
-  constexpr int mostParts = int(Engine::PackedMesh::mostBones) - 1;  // bone 0 is the whole model
+int Builder::AddMovingPart(const TextLine& line, const Mat4& transform, float phase, Piece& piece) const {
+  constexpr int maxParts = int(Engine::PackedMesh::mostBones) - 1;  // bone 0 is the whole model
   piece.movingParts.push_back(
       {.line = WithoutChildren(line), .transform = transform, .parentBone = currentBone, .phase = phase});
   const int partCount = int(piece.movingParts.size());
-  if (partCount > mostParts)
-    line.Fail("a model can have at most " + std::to_string(mostParts) + " moving groups");
+  if (partCount > maxParts)
+    line.Fail("a model can have at most " + std::to_string(maxParts) + " moving groups");
   return partCount;  // the first part has bone 1, and so on
 }
 
 /// Builds a `move` group for the worn look of a neglected upgrade, where nothing moves.
-void Builder::BuildWithoutMotion(const Line& line, const Mat4& transform, Piece& piece) {
+void Builder::BuildWithoutMotion(const TextLine& line, const Mat4& transform, Piece& piece) {
   const bool onlyExistsInMotion = line.Has("drift") || line.Has("grow");  // such as smoke
   if (onlyExistsInMotion) return;
   for (const Mat4& copy : PlaceCopies(line, transform)) {
@@ -251,13 +252,13 @@ void Builder::BuildWithoutMotion(const Line& line, const Mat4& transform, Piece&
 }
 
 /// Returns the colour that a `light` line sets, or else the kit's colour "lamplight".
-Vec3 Builder::ColourOfLight(const Line& line) const {
+Vec3 Builder::ColourOfLight(const TextLine& line) const {
   const Tone& tone = kit.Palette()[std::size_t(ToneOf(line, /*otherwise=*/"lamplight"))];
   return tone.body;
 }
 
 /// Adds a light, a shadow or an object to the piece.
-void Builder::BuildExtra(const Line& line, const Mat4& transform, Piece& piece) {
+void Builder::BuildExtra(const TextLine& line, const Mat4& transform, Piece& piece) {
   line.AllowOnly({placingWords, groundWords, KeywordsOfExtra(line.head)});
   if (wornLook && line.head != "shadow") return;  // a worn, neglected upgrade has neither lights nor objects
   const Vec3 colour = line.head == "light" ? ColourOfLight(line) : Vec3(1);
@@ -268,7 +269,7 @@ void Builder::BuildExtra(const Line& line, const Mat4& transform, Piece& piece) 
 
 /// Returns a copy of the part of the ground that the line selects, with the same keywords as a `paint` line.
 /// The copy is relative to `transform`.
-Shape Builder::CopyGround(const Line& line, const Mat4& transform) const {
+Shape Builder::CopyGround(const TextLine& line, const Mat4& transform) const {
   const Shape upperSide = ground->TrianglesWhere([](auto& a, auto&, auto&) { return a.normal.y > -0.2f; });
   Shape copy;
   copy.Add(upperSide, glm::inverse(transform));
@@ -283,7 +284,7 @@ Shape Builder::CopyGround(const Line& line, const Mat4& transform) const {
 
 /// Covers a part of the ground, for example with a path: copies this part in another colour, and lifts the
 /// copy a little.
-void Builder::BuildCover(const Line& line, const Mat4& transform, Piece& piece) {
+void Builder::BuildCover(const TextLine& line, const Mat4& transform, Piece& piece) {
   if (!ground) line.Fail("cover: there is no ground here");
   Shape cover = CopyGround(line, transform);
   SetBone(currentBone, cover);
@@ -302,7 +303,7 @@ std::optional<Vertex> Builder::GroundBelow(Vec3 from) const {
 
 /// Returns the transforms of all copies that the line asks for. With `drop`, their heights count from the
 /// ground below them, and scattered copies are left out where there is no free place.
-std::vector<Mat4> Builder::PlaceCopies(const Line& line, const Mat4& transform) const {
+std::vector<Mat4> Builder::PlaceCopies(const TextLine& line, const Mat4& transform) const {
   std::vector<Mat4> copies;
   for (const Mat4& copy : Copies(line)) {
     Mat4 placed = transform * copy;  // placed[3] is the position
@@ -322,14 +323,14 @@ std::vector<Mat4> Builder::PlaceCopies(const Line& line, const Mat4& transform) 
 
 /// Whether something may be scattered at this point of the ground: in no clearing, on no steep slope, and on
 /// a colour that `on` allows.
-bool Builder::IsFree(const Line& line, const Vertex& groundPoint) const {
-  constexpr float leastUp = 0.8f;  // height of the normal: 1 on flat ground, 0 on a wall
+bool Builder::IsFree(const TextLine& line, const Vertex& groundPoint) const {
+  constexpr float minNormalY = 0.8f;  // height of the normal: 1 on flat ground, 0 on a wall
   bool hasRightColour = !line.Has("on");
   Engine::ForEachWord(line.Text("on"), [&](std::string_view name) {
     if (kit.FindTone(name) < 0) line.Fail("unknown colour \"" + std::string(name) + '"');
     hasRightColour = hasRightColour || kit.FindTone(name) == groundPoint.tone;
   });
-  return hasRightColour && groundPoint.normal.y > leastUp &&
+  return hasRightColour && groundPoint.normal.y > minNormalY &&
          std::ranges::none_of(clearings, [&](const Clearing& clearing) {
            return glm::distance(clearing.at, Vec2(groundPoint.at.x, groundPoint.at.z)) < clearing.radius;
          });
@@ -339,22 +340,22 @@ bool Builder::IsFree(const Line& line, const Vertex& groundPoint) const {
 /// `exists` tells whether the kit has a colour, shape or thing with a name.
 std::string Builder::ResolveName(std::string name,
                                  const std::function<bool(std::string_view)>& exists) const {
-  const auto replaceByCallers = [&] {  // the innermost first
-    for (std::size_t i = callers.size(); i-- > 0;) name = callers[i]->Text(name, name);
+  const auto replaceByLines = [&] {  // the innermost first
+    for (std::size_t i = lineStack.size(); i-- > 0;) name = lineStack[i]->Text(name, name);
   };
   const std::string original = name;
-  replaceByCallers();
+  replaceByLines();
   if (name != original && exists(name)) return name;
-  const std::string fromCallers = name;
-  // The lines in `callers` name nothing that exists, so use the default from the kit. The default may be
-  // another name, as in awning=roof. Then search `callers` for "roof".
-  for (const Line* thing : definitions) name = thing->Text(name, name);
-  if (name != fromCallers) replaceByCallers();
+  const std::string fromLines = name;
+  // The lines in `lineStack` name nothing that exists, so use the default from the kit. The default may be
+  // another name, as in awning=roof. Then search `lineStack` for "roof".
+  for (const TextLine* thing : thingStack) name = thing->Text(name, name);
+  if (name != fromLines) replaceByLines();
   return name;
 }
 
 /// Returns the palette index of the line's colour, c=, or else of the colour `otherwise`.
-int Builder::ToneOf(const Line& line, std::string_view otherwise) const {
+int Builder::ToneOf(const TextLine& line, std::string_view otherwise) const {
   const auto exists = [&](std::string_view colour) { return kit.FindTone(colour) >= 0; };
   // A setting such as roof=coral in an outer line makes "roof" stand for "coral".
   const std::string name = ResolveName(line.Text("c", otherwise), exists);
@@ -366,7 +367,7 @@ int Builder::ToneOf(const Line& line, std::string_view otherwise) const {
 
 /// Returns the bone that the line names, or for a mirrored copy its counterpart on the other side. Without
 /// bone=, returns the bone that moves everything around the line.
-int Builder::BoneOf(const Line& line, bool mirrored) const {
+int Builder::BoneOf(const TextLine& line, bool mirrored) const {
   if (!line.Has("bone")) return currentBone;
   const std::string name = line.Text("bone");
   const auto found = bones.find(mirrored && bones.contains(name + 'R') ? name + 'R' : name);

@@ -9,7 +9,7 @@ namespace Pack::Model {
 struct Piece {
   /// A copy of what a `light`, `shadow`, `object` or `move` line describes.
   struct Extra {
-    Line line;  // without its child lines
+    TextLine line;  // without its child lines
     Mat4 transform;
     int parentBone = 0;  // the bone that moves this copy
     Vec3 colour{1};      // colour of a light; white for all others
@@ -41,58 +41,58 @@ class Builder {
 
   /// Builds what a line and its child lines describe. With roof=coral in the line, the colour, shape or thing
   /// "coral" replaces "roof" everywhere in the result.
-  void Build(const Line& line, const Mat4& transform, Piece& piece);
+  void Build(const TextLine& line, const Mat4& transform, Piece& piece);
   /// Returns the point of the ground directly below `from`.
   std::optional<Vertex> GroundBelow(Vec3 from) const;
 
  private:
   /// Makes this bone alone move the whole shape.
   static void SetBone(int bone, Shape& shape);
-  void BuildChildren(const Line& parent, const Mat4& transform, Piece& piece);
-  void BuildChildrenOnBone(int bone, const Line& parent, const Mat4& transform, Piece& piece);
-  void BuildWornLook(const Line& oldWorn, const Line& parent, const Mat4& transform, Piece& piece);
+  void BuildChildren(const TextLine& parent, const Mat4& transform, Piece& piece);
+  void BuildChildrenOnBone(int bone, const TextLine& parent, const Mat4& transform, Piece& piece);
+  void BuildWornLook(const TextLine& oldWorn, const TextLine& parent, const Mat4& transform, Piece& piece);
   void AddWornShape(const Shape& shape, const Mat4& transform, bool mayBeMissing, Piece& piece);
-  Shape CopyForOtherSide(const Line& line, Shape shape) const;
-  void BuildSurface(const Line& line, const Mat4& transform, Piece& piece);
-  void BuildThing(const Line& line, const Mat4& transform, Piece& piece);
-  void BuildMoving(const Line& line, const Mat4& transform, Piece& piece);
-  int AddMovingPart(const Line& line, const Mat4& transform, float phase, Piece& piece) const;
-  void BuildWithoutMotion(const Line& line, const Mat4& transform, Piece& piece);
-  void BuildExtra(const Line& line, const Mat4& transform, Piece& piece);
-  Vec3 ColourOfLight(const Line& line) const;
-  void BuildCover(const Line& line, const Mat4& transform, Piece& piece);
-  Shape CopyGround(const Line& line, const Mat4& transform) const;
-  std::vector<Mat4> PlaceCopies(const Line& line, const Mat4& transform) const;
-  bool IsFree(const Line& line, const Vertex& groundPoint) const;
+  Shape CopyForOtherSide(const TextLine& line, Shape shape) const;
+  void BuildSurface(const TextLine& line, const Mat4& transform, Piece& piece);
+  void BuildThing(const TextLine& line, const Mat4& transform, Piece& piece);
+  void BuildMoving(const TextLine& line, const Mat4& transform, Piece& piece);
+  int AddMovingPart(const TextLine& line, const Mat4& transform, float phase, Piece& piece) const;
+  void BuildWithoutMotion(const TextLine& line, const Mat4& transform, Piece& piece);
+  void BuildExtra(const TextLine& line, const Mat4& transform, Piece& piece);
+  Vec3 ColourOfLight(const TextLine& line) const;
+  void BuildCover(const TextLine& line, const Mat4& transform, Piece& piece);
+  Shape CopyGround(const TextLine& line, const Mat4& transform) const;
+  std::vector<Mat4> PlaceCopies(const TextLine& line, const Mat4& transform) const;
+  bool IsFree(const TextLine& line, const Vertex& groundPoint) const;
 
   // Defined in generators.cpp:
-  Shape GenerateSurface(const Line& line);
-  Shape MakeGeometricShape(const Line& line) const;
-  Shape MakeSlab(const Line& line) const;
-  Clay ReadClay(const Line& line) const;
+  Shape GenerateSurface(const TextLine& line);
+  Shape MakeGeometricShape(const TextLine& line) const;
+  Shape MakeSlab(const TextLine& line) const;
+  Clay ReadClay(const TextLine& line) const;
   void AttachClayToBones(const Clay& clay, Shape& shape) const;
-  void SimplifyAndPaint(const Line& line, Shape& shape) const;
-  std::vector<Vec2> ReadOutline(const Line& line) const;
-  Vec2 OutlineCentre(const Line& line) const;
-  const Line& FindOutlineShape(const Line& line) const;
-  void PaintArea(const Line& line, int tone, float detail, Shape& shape) const;
-  Shape MakeMarks(const Line& surfaceLine, const Shape& surface) const;
-  void AddMarkCopies(const Line& markLine, const Shape& surface, Shape& marks) const;
+  void SimplifyAndPaint(const TextLine& line, Shape& shape) const;
+  std::vector<Vec2> ReadOutline(const TextLine& line) const;
+  Vec2 OutlineCentre(const TextLine& line) const;
+  const TextLine& FindOutlineShape(const TextLine& line) const;
+  void PaintArea(const TextLine& line, int tone, float detail, Shape& shape) const;
+  Shape MakeMarks(const TextLine& surfaceLine, const Shape& surface) const;
+  void AddMarkCopies(const TextLine& markLine, const Shape& surface, Shape& marks) const;
 
-  Line FillPlaceholders(const Line& line) const;
-  std::string RequireSetting(const std::string& name, const Line& user) const;
+  TextLine FillPlaceholders(const TextLine& line) const;
+  std::string RequireSetting(const std::string& name, const TextLine& user) const;
   std::string FindSetting(const std::string& name) const;
   std::string ResolveName(std::string name, const std::function<bool(std::string_view)>& exists) const;
-  int ToneOf(const Line& line, std::string_view otherwise = {}) const;
-  int BoneOf(const Line& line, bool mirrored = false) const;
+  int ToneOf(const TextLine& line, std::string_view otherwise = {}) const;
+  int BoneOf(const TextLine& line, bool mirrored = false) const;
 
   const Kit& kit;
   /// The text lines that Build() is working on. Each line describes a part of what the line before it
   /// describes. Settings such as roof=coral come from them.
-  std::vector<const Line*> callers;
-  /// The kit's definitions of the things that Build() is making. If `callers` have no value for a setting,
+  std::vector<const TextLine*> lineStack;
+  /// The kit's definitions of the things that Build() is making. If `lineStack` has no value for a setting,
   /// its default comes from here.
-  std::vector<const Line*> definitions;
+  std::vector<const TextLine*> thingStack;
   int currentBone = 0;  // the bone that moves whatever Build() adds next
   /// A neglected look can be a worn copy of the built one: dull, tilted, without lights and movement, and
   /// with parts missing. See `old worn` in content/README.md.

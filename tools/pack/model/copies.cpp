@@ -12,14 +12,14 @@ namespace {
 
 constexpr Vec3 upAxis(0, 1, 0);
 
-int ToCount(const Line& line, float number) {
+int ToCount(const TextLine& line, float number) {
   if (number < 1 || number > 2000) line.Fail("the number of copies must be from 1 to 2000");
   return int(number);
 }
 
 /// Reads ring=count,radius. Returns transforms on a circle around `placement`, all facing outward. With
 /// ring=count,radius,from,to they are on an arc between these angles.
-std::vector<Mat4> CopiesInRing(const Line& line, const Mat4& placement) {
+std::vector<Mat4> CopiesInRing(const TextLine& line, const Mat4& placement) {
   const std::vector<float> ring = line.Numbers("ring");
   if (ring.size() != 2 && ring.size() != 4)
     line.Fail("expected ring=count,radius or ring=count,radius,from,to");
@@ -37,7 +37,7 @@ std::vector<Mat4> CopiesInRing(const Line& line, const Mat4& placement) {
 
 /// Reads row=count,x,y,z. Returns transforms in a straight row that begins at `placement`. x,y,z is the step
 /// from one to the next.
-std::vector<Mat4> CopiesInRow(const Line& line, const Mat4& placement) {
+std::vector<Mat4> CopiesInRow(const TextLine& line, const Mat4& placement) {
   const std::vector<float> row = line.Numbers("row");
   if (row.size() != 4) line.Fail("expected row=count,x,y,z");
   const Vec3 step(row[1], row[2], row[3]);
@@ -47,7 +47,7 @@ std::vector<Mat4> CopiesInRow(const Line& line, const Mat4& placement) {
 }
 
 /// Reads the points of along=. A point without a height is on the ground.
-std::vector<Vec3> PointsAlong(const Line& line) {
+std::vector<Vec3> PointsAlong(const TextLine& line) {
   const std::string text = line.Text("along"), firstPoint = text.substr(0, text.find(' '));
   if (std::ranges::count(firstPoint, ',') == 2) return line.Points3("along", 1);
   std::vector<Vec3> points;
@@ -76,7 +76,7 @@ std::vector<Mat4> CopiesOnCurve(const std::vector<Vec3>& points, int count, cons
 }
 
 /// Puts a copy at each point of along=. With count=, puts that many copies on a curve through the points.
-std::vector<Mat4> CopiesAlong(const Line& line, const Mat4& placement) {
+std::vector<Mat4> CopiesAlong(const TextLine& line, const Mat4& placement) {
   const std::vector<Vec3> points = PointsAlong(line);
   if (line.Has("count")) {
     if (points.size() < 2) line.Fail("count= needs at least 2 points in along=");
@@ -89,7 +89,7 @@ std::vector<Mat4> CopiesAlong(const Line& line, const Mat4& placement) {
 
 /// Reads scatter=count,x,z,seed. Returns random transforms within an ellipse around `placement` with the
 /// radii x and z. They are always the same for a seed.
-std::vector<Mat4> ScatteredCopies(const Line& line, const Mat4& placement) {
+std::vector<Mat4> ScatteredCopies(const TextLine& line, const Mat4& placement) {
   const std::vector<float> scatter = line.Numbers("scatter");
   if (scatter.size() != 4) line.Fail("expected scatter=count,x,z,seed");
   std::mt19937 generator{unsigned(std::abs(scatter[3]))};
@@ -114,7 +114,7 @@ std::vector<Mat4> ScatteredCopies(const Line& line, const Mat4& placement) {
 }
 
 /// Returns the copies that the line asks for, without their mirror images.
-std::vector<Mat4> CopiesOnOneSide(const Line& line) {
+std::vector<Mat4> CopiesOnOneSide(const TextLine& line) {
   const Mat4 placement = Placement(line);
   if (line.Has("ring")) return CopiesInRing(line, placement);
   if (line.Has("row")) return CopiesInRow(line, placement);
@@ -128,7 +128,7 @@ std::vector<Mat4> CopiesOnOneSide(const Line& line) {
 Mat4 Rotation(float degrees, Vec3 axis) { return glm::rotate(Mat4(1), glm::radians(degrees), axis); }
 Mat4 Translation(Vec3 offset) { return glm::translate(Mat4(1), offset); }
 
-Mat4 Placement(const Line& line) {
+Mat4 Placement(const TextLine& line) {
   std::vector<float> at = line.Numbers("at");
   if (at.size() == 2) at = {at[0], 0, at[1]};  // a place on the ground
   if (!at.empty() && at.size() != 3) line.Fail("expected at=x,y,z or at=x,z");
@@ -141,7 +141,7 @@ Mat4 Placement(const Line& line) {
                     size);
 }
 
-std::vector<Mat4> Copies(const Line& line) {
+std::vector<Mat4> Copies(const TextLine& line) {
   if (line.Has("ring") + line.Has("row") + line.Has("along") + line.Has("scatter") > 1)
     line.Fail(
         "ring, row, along and scatter can't be combined: put the line into a group that has the other one");
@@ -154,7 +154,7 @@ std::vector<Mat4> Copies(const Line& line) {
   return copies;
 }
 
-bool IsMirrored(const Line& line, std::size_t copy, std::size_t copyCount) {
+bool IsMirrored(const TextLine& line, std::size_t copy, std::size_t copyCount) {
   return line.Has("mirror") && copy >= copyCount / 2;  // Copies() puts them into the second half
 }
 

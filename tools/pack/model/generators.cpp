@@ -11,9 +11,9 @@ namespace Pack::Model {
 namespace {
 
 constexpr std::string_view surfaceWords = "c bone drop on facet error";
-constexpr float mostClayCells = 2e7f;
+constexpr float maxClayCells = 2e7f;
 
-int WholeNumber(const Line& line, std::string_view key, int otherwise, int least) {
+int ReadWholeNumber(const TextLine& line, std::string_view key, int otherwise, int least) {
   const float number = line.Number(key, float(otherwise));
   if (number < float(least) || number > 200)
     line.Fail(std::string(key) + " must be from " + std::to_string(least) + " to 200");
@@ -21,11 +21,13 @@ int WholeNumber(const Line& line, std::string_view key, int otherwise, int least
 }
 
 /// How many points a curve gets for each point that the line gives.
-int CurveSteps(const Line& line) { return WholeNumber(line, "soft", 3, /*least=*/1); }
+int CurveSteps(const TextLine& line) { return ReadWholeNumber(line, "soft", 3, /*least=*/1); }
 /// How many corners the cross-section of a round shape has.
-int SideCount(const Line& line, int otherwise) { return WholeNumber(line, "sides", otherwise, /*least=*/3); }
+int SideCount(const TextLine& line, int otherwise) {
+  return ReadWholeNumber(line, "sides", otherwise, /*least=*/3);
+}
 
-std::vector<float> ReadRadii(const Line& line) {
+std::vector<float> ReadRadii(const TextLine& line) {
   std::vector<float> radii = line.Numbers("r");
   if (radii.empty()) line.Fail("missing radius: r=…");
   return radii;
@@ -50,7 +52,7 @@ int CornerAtPositiveEnd(int corner, int axis) { return corner | 1 << axis; }
 Index SoftBoxVertex(int corner, int sideAxis) { return Index(corner * 3 + sideAxis); }
 
 /// Each vertex belongs to a corner of a box that is smaller by `round`, and is moved outward to one side.
-std::vector<Vertex> SoftBoxVertices(Vec3 half, float round) {
+std::vector<Vertex> SoftBoxVertices(Vec3 halfSize, float round) {
   std::vector<Vertex> vertices;
   for (int corner = 0; corner < 8; ++corner)
     for (int axis = 0; axis < 3; ++axis) {
@@ -59,7 +61,7 @@ std::vector<Vertex> SoftBoxVertices(Vec3 half, float round) {
         if (IsAtPositiveEnd(corner, i)) ends[i] = 1;
       Vec3 normal(0);
       normal[axis] = ends[axis];
-      vertices.push_back({.at = (half - round) * ends + normal * round, .normal = normal});
+      vertices.push_back({.at = (halfSize - round) * ends + normal * round, .normal = normal});
     }
   return vertices;
 }
@@ -100,9 +102,9 @@ void AddSide(int corner, int axis, Shape& shape) {
 }
 
 /// A box around the origin, with an extra facet along each edge, so that shading makes the edges look round.
-Shape SoftBox(Vec3 half, float round) {
+Shape SoftBox(Vec3 halfSize, float round) {
   Shape shape;
-  shape.vertices = SoftBoxVertices(half, std::min({round, half.x, half.y, half.z}));
+  shape.vertices = SoftBoxVertices(halfSize, std::min({round, halfSize.x, halfSize.y, halfSize.z}));
   for (int corner = 0; corner < 8; ++corner) {
     AddCornerFacet(corner, shape);
     // Each edge and each side begins at only one corner, so this adds it once.
@@ -115,7 +117,7 @@ Shape SoftBox(Vec3 half, float round) {
 }
 
 /// Makes a round shape from the outline of its right half, as if it was turned on a lathe.
-Shape MakeLathe(const Line& line) {
+Shape MakeLathe(const TextLine& line) {
   line.AllowOnly({placingWords, surfaceWords, "profile wide square sides soft cell"});
   const std::vector<Vec2> profile = SmoothCurve(line.Points2("profile"), CurveSteps(line), /*closed=*/false);
   const std::vector<Vec2> section =
@@ -124,7 +126,7 @@ Shape MakeLathe(const Line& line) {
 }
 
 /// Makes a tube along a path. RingsAlong() gives it round ends.
-Shape MakeTube(const Line& line) {
+Shape MakeTube(const TextLine& line) {
   line.AllowOnly({placingWords, surfaceWords, "path r flat sides soft cell"});
   const std::vector<Vec3> path = line.Points3("path");
   const std::vector<float> radii = ReadRadii(line);
@@ -136,7 +138,7 @@ Shape MakeTube(const Line& line) {
 }
 
 /// Makes a ball, and stretches it if it has several radii. Small balls have fewer triangles.
-Shape MakeSphere(const Line& line) {
+Shape MakeSphere(const TextLine& line) {
   line.AllowOnly({placingWords, surfaceWords, "r sides cell"});
   const Vec3 radius = line.Vector("r", Vec3(1));
   const float largest = std::max({radius.x, radius.y, radius.z});
@@ -156,7 +158,7 @@ Shape MakeSphere(const Line& line) {
   return stretched;
 }
 
-Shape MakeBox(const Line& line) {
+Shape MakeBox(const TextLine& line) {
   line.AllowOnly({placingWords, surfaceWords, "r round cell"});
   return SoftBox(line.Vector("r", Vec3(0.5f)), line.Number("round", 0.04f));
 }
@@ -176,7 +178,7 @@ float DistanceToPath(Vec2 point, const std::vector<Vec2>& path) {
 
 /// The area that a `paint` line colours. Each keyword of the line limits this area.
 struct PaintedArea {
-  explicit PaintedArea(const Line& line);
+  explicit PaintedArea(const TextLine& line);
   /// Returns roughly how far the point is from the nearest copy of the area; negative inside.
   float Distance(Vec3 point) const;
   /// The same for a single copy. `point` is relative to this copy.
@@ -191,7 +193,7 @@ struct PaintedArea {
   float pathWidth;             // from the middle of the path to each side
 };
 
-PaintedArea::PaintedArea(const Line& line)
+PaintedArea::PaintedArea(const TextLine& line)
     : radius(line.Vector("r", Vec3(1e4f))),
       lowest(line.Number("above", -1e9f)),
       highest(line.Number("below", 1e9f)),
@@ -239,7 +241,7 @@ Mark MakeDab(const std::vector<Vec2>& outline, Vec2 centre) {
 
 /// Reads a `stroke`: a line along path=, which is as wide as its radii r= say. Each point of its outline also
 /// gets the point of the path beside it, as triangles will fill the space between the two.
-Mark ReadStroke(const Line& line) {
+Mark ReadStroke(const TextLine& line) {
   const std::vector<Ring> rings =
       RingsAlong(SmoothCurve(line.Points3("path"), CurveSteps(line), /*closed=*/false), ReadRadii(line));
   Mark mark;
@@ -270,9 +272,9 @@ float ReachOf(const Mark& mark, const Mat4& transform) {
 }
 
 /// Returns how many rows of triangles lie around the middle of a mark, like rings.
-Index TriangleRowsOf(const Line& markLine) {
+Index TriangleRowsOf(const TextLine& markLine) {
   const int usualRows = markLine.head == "stroke" ? 1 : 2;
-  return Index(WholeNumber(markLine, "rings", usualRows, /*least=*/1));
+  return Index(ReadWholeNumber(markLine, "rings", usualRows, /*least=*/1));
 }
 
 /// Projects the mark onto the surface, against the z axis of `transform`, and lifts it a little. Returns no
@@ -287,8 +289,8 @@ Shape ProjectMark(const Mark& mark, const Mat4& transform, Index triangleRows, f
   Shape projected;
   // Project the points row by row: first the spine, then those between it and the outline, last the outline.
   for (Index row = 0; row <= triangleRows; ++row)
-    for (const MarkPoint& ends : mark) {
-      const Vec2 point = glm::mix(ends.onSpine, ends.onOutline, float(row) / float(triangleRows));
+    for (const MarkPoint& markPoint : mark) {
+      const Vec2 point = glm::mix(markPoint.onSpine, markPoint.onOutline, float(row) / float(triangleRows));
       auto vertex = near.Raycast(Vec3(transform * Vec4(point, 0, 1)), direction);
       // The mark misses the surface here, or the surface is too steep.
       if (!vertex || glm::dot(vertex->normal, direction) > -0.2f) return {};
@@ -305,7 +307,7 @@ Shape ProjectMark(const Mark& mark, const Mat4& transform, Index triangleRows, f
 }
 
 /// Returns the form of the lump of clay that a line describes. Returns nullopt for other lines.
-std::optional<Lump::Form> LumpForm(const Line& line) {
+std::optional<Lump::Form> LumpForm(const TextLine& line) {
   if (line.head == "ball") return Lump::Form::Ball;
   if (line.head == "limb") return Lump::Form::Limb;
   if (line.head == "disc") return Lump::Form::Disc;
@@ -314,7 +316,7 @@ std::optional<Lump::Form> LumpForm(const Line& line) {
 }
 
 /// Fails if the model's text has a line below a surface that is neither paint nor a lump of clay.
-void CheckIsPartOfSurface(const Line& line, const Line& surfaceLine) {
+void CheckIsPartOfSurface(const TextLine& line, const TextLine& surfaceLine) {
   const bool isPaint = line.head == "paint";
   const bool isLumpOfClay = surfaceLine.head == "clay" && LumpForm(line).has_value();
   if (!isPaint && !isLumpOfClay) line.Fail("unexpected \"" + line.head + "\" below " + surfaceLine.head);
@@ -322,7 +324,7 @@ void CheckIsPartOfSurface(const Line& line, const Line& surfaceLine) {
 
 /// Reads a lump of clay, but not its place and its bone, as these differ between its copies. `clayLine` is
 /// the line above, which can set `blend` for all lumps.
-Lump ReadLump(const Line& line, Lump::Form form, const Line& clayLine) {
+Lump ReadLump(const TextLine& line, Lump::Form form, const TextLine& clayLine) {
   line.AllowOnly({placingWords, "r to round blend carve bone"});
   Lump lump{.form = form, .radius = line.Vector("r", Vec3(1))};
   if (form == Lump::Form::Limb) lump.to = line.Vector("to", {0, 1, 0});
@@ -346,16 +348,16 @@ Lump PlaceLump(Lump lump, const Mat4& transform) {
 }
 
 /// Reports clay without lumps, and cells that are so small that the clay would need too many.
-void CheckSize(const Clay& clay, float cell, const Line& line) {
+void CheckSize(const Clay& clay, float cell, const TextLine& line) {
   if (clay.Box().Empty()) line.Fail("clay needs a ball, limb, disc or block below it");
   const Vec3 cells = clay.Box().Size() / cell;
-  if (cell <= 0 || cells.x * cells.y * cells.z > mostClayCells)
+  if (cell <= 0 || cells.x * cells.y * cells.z > maxClayCells)
     line.Fail("cell is too small for the size of this shape");
 }
 
 /// Returns the transforms of a mark's copies. ProjectMark() moves each copy against its z axis until it meets
 /// the shape: backwards, or downwards if the line has `down`.
-std::vector<Mat4> MarkCopies(const Line& line) {
+std::vector<Mat4> MarkCopies(const TextLine& line) {
   std::vector<Mat4> copies = Copies(line);
   if (line.Has("down"))
     for (Mat4& copy : copies) copy = copy * Rotation(-90, {1, 0, 0});  // turns the z axis up
@@ -363,7 +365,7 @@ std::vector<Mat4> MarkCopies(const Line& line) {
 }
 
 /// Returns about how long the sides of a surface's triangles are.
-float CellSize(const Line& line) { return line.Number("cell", 0.2f); }
+float CellSize(const TextLine& line) { return line.Number("cell", 0.2f); }
 
 void SetTone(int tone, Shape& shape) {
   for (Vertex& vertex : shape.vertices) vertex.tone = tone;
@@ -372,7 +374,7 @@ void SetTone(int tone, Shape& shape) {
 }  // namespace
 
 /// Makes the surface that the line describes, with what its child lines paint and lay on it.
-Shape Builder::GenerateSurface(const Line& line) {
+Shape Builder::GenerateSurface(const TextLine& line) {
   Shape shape;
   if (line.head == "clay") {
     const Clay clay = ReadClay(line);
@@ -390,18 +392,18 @@ Shape Builder::GenerateSurface(const Line& line) {
 }
 
 /// Gives a new surface its final triangles and its colours.
-void Builder::SimplifyAndPaint(const Line& line, Shape& shape) const {
+void Builder::SimplifyAndPaint(const TextLine& line, Shape& shape) const {
   shape.TurnTrianglesOutward();
   shape.SetOutlineDirections();
   Simplify(shape, /*maxError=*/line.Number("error", 0));
   if (line.Has("facet")) shape.Facet(/*jitter=*/line.Number("facet", 0));  // flat triangles, as on rock
   SetTone(ToneOf(line), shape);
-  for (const Line& child : line.children)
+  for (const TextLine& child : line.children)
     if (child.head == "paint") PaintArea(child, ToneOf(child), /*detail=*/CellSize(line) * 0.6f, shape);
 }
 
 /// Makes a lathe, tube, sphere, box or slab. It has no colours yet.
-Shape Builder::MakeGeometricShape(const Line& line) const {
+Shape Builder::MakeGeometricShape(const TextLine& line) const {
   CurveSteps(line);  // reports a wrong soft= even if this shape doesn't need it
   if (line.head == "lathe") return MakeLathe(line);
   if (line.head == "tube") return MakeTube(line);
@@ -411,9 +413,9 @@ Shape Builder::MakeGeometricShape(const Line& line) const {
 }
 
 /// Makes a flat board with the outline that the line sets.
-Shape Builder::MakeSlab(const Line& line) const {
+Shape Builder::MakeSlab(const TextLine& line) const {
   line.AllowOnly({placingWords, surfaceWords, "outline shape r thick soft cell"});
-  const float half = line.Number("thick", 0.1f) / 2;
+  const float halfThickness = line.Number("thick", 0.1f) / 2;
   // The board's profile, from the middle of its upper side over the rounded rim to the middle of its lower
   // side. x is the distance from the middle, where 1 is the outline. y is the height. A point that appears
   // twice makes a sharp edge.
@@ -421,7 +423,7 @@ Shape Builder::MakeSlab(const Line& line) const {
   std::vector<Ring> rings;  // copies of the outline, which shrink towards its centre
   const Vec2 centre = OutlineCentre(line);
   for (const Vec2 point : rim)
-    rings.push_back({.at = Vec3(centre * (1 - point.x), half * point.y),
+    rings.push_back({.at = Vec3(centre * (1 - point.x), halfThickness * point.y),
                      .xAxis = {1, 0, 0},
                      .yAxis = {0, 1, 0},
                      .size = point.x});
@@ -429,10 +431,10 @@ Shape Builder::MakeSlab(const Line& line) const {
 }
 
 /// Returns the lumps of clay that the child lines describe: balls, limbs, discs and blocks.
-Clay Builder::ReadClay(const Line& line) const {
+Clay Builder::ReadClay(const TextLine& line) const {
   line.AllowOnly({placingWords, surfaceWords, "cell blend"});
   Clay clay;
-  for (const Line& child : line.children) {
+  for (const TextLine& child : line.children) {
     const std::optional<Lump::Form> form = LumpForm(child);
     if (!form) continue;  // another line, such as `paint`
     const Lump lump = ReadLump(child, *form, line);
@@ -457,7 +459,7 @@ void Builder::AttachClayToBones(const Clay& clay, Shape& shape) const {
 
 /// Returns a closed outline: a soft curve through the points of outline=, the kit's shape that shape= names,
 /// or else an oval with the radii r=.
-std::vector<Vec2> Builder::ReadOutline(const Line& line) const {
+std::vector<Vec2> Builder::ReadOutline(const TextLine& line) const {
   if (line.Has("outline")) return SmoothCurve(line.Points2("outline", 3), CurveSteps(line), /*closed=*/true);
   if (line.Has("shape"))
     return SmoothCurve(FindOutlineShape(line).Points2("outline", 3), CurveSteps(line), /*closed=*/true);
@@ -467,15 +469,15 @@ std::vector<Vec2> Builder::ReadOutline(const Line& line) const {
 
 /// Returns the point from which triangles fill the line's outline. All of the outline must be visible from
 /// there. Only outlines from the kit can have another centre than 0,0.
-Vec2 Builder::OutlineCentre(const Line& line) const {
+Vec2 Builder::OutlineCentre(const TextLine& line) const {
   const bool isFromKit = line.Has("shape") && !line.Has("outline");  // as in ReadOutline()
   return isFromKit ? Vec2(FindOutlineShape(line).Vector("centre", Vec3(0))) : Vec2(0);
 }
 
-const Line& Builder::FindOutlineShape(const Line& line) const {
+const TextLine& Builder::FindOutlineShape(const TextLine& line) const {
   const std::string name = ResolveName(
       line.Text("shape"), [&](std::string_view other) { return kit.FindShape(other) != nullptr; });
-  const Line* shape = kit.FindShape(name);
+  const TextLine* shape = kit.FindShape(name);
   if (!shape) line.Fail("unknown shape \"" + name + '"');
   return *shape;
 }
@@ -483,7 +485,7 @@ const Line& Builder::FindOutlineShape(const Line& line) const {
 /// Gives a part of the shape another colour: the part that a line such as `paint r=0.2 below=1` describes. At
 /// its border, triangles are divided until their sides are about as long as `detail`, or as the line's own
 /// detail=.
-void Builder::PaintArea(const Line& line, int tone, float detail, Shape& shape) const {
+void Builder::PaintArea(const TextLine& line, int tone, float detail, Shape& shape) const {
   // `lift` is only for `cover` lines, which also select an area of the ground with this function.
   line.AllowOnly({placingWords, "c r above below path width stripes bands detail lift"});
   const PaintedArea area(line);
@@ -493,9 +495,9 @@ void Builder::PaintArea(const Line& line, int tone, float detail, Shape& shape) 
 
 /// Makes the flat marks on a surface, such as eyes. In the model's text, they have lines of their own below
 /// the surface's line.
-Shape Builder::MakeMarks(const Line& surfaceLine, const Shape& surface) const {
+Shape Builder::MakeMarks(const TextLine& surfaceLine, const Shape& surface) const {
   Shape marks;
-  for (const Line& child : surfaceLine.children) {
+  for (const TextLine& child : surfaceLine.children) {
     const bool isMark = child.head == "dab" || child.head == "stroke";
     if (isMark)
       AddMarkCopies(child, surface, marks);
@@ -507,7 +509,7 @@ Shape Builder::MakeMarks(const Line& surfaceLine, const Shape& surface) const {
 
 /// Lays a flat mark, such as an eye, onto the surface, once for each copy that its line asks for. Leaves out
 /// copies that would hang over an edge of the surface.
-void Builder::AddMarkCopies(const Line& markLine, const Shape& surface, Shape& marks) const {
+void Builder::AddMarkCopies(const TextLine& markLine, const Shape& surface, Shape& marks) const {
   markLine.AllowOnly({placingWords, "c r outline shape path soft sides lift down bone rings"});
   const bool isStroke = markLine.head == "stroke";  // a line, such as a mouth; else a filled outline
   const Mark mark = isStroke ? ReadStroke(markLine) : MakeDab(ReadOutline(markLine), OutlineCentre(markLine));

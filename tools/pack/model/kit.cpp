@@ -12,7 +12,7 @@ using Tinted = Engine::PackedTone::Tinted;
 
 /// Reads tinted=. Players choose the colour of a tinted surface. A tinted line on it gets a darker variant of
 /// this colour.
-Tinted ReadTinted(const Line& definition) {
+Tinted ReadTinted(const TextLine& definition) {
   if (!definition.Has("tinted")) return Tinted::No;
   return definition.Text("tinted") == "line" ? Tinted::Line : Tinted::Surface;
 }
@@ -20,7 +20,7 @@ Tinted ReadTinted(const Line& definition) {
 /// Reads a colour such as `moss body=#4e9c78`. If the line lacks `light`, `deep` or `ink`, which colour the
 /// lit side, the shade and the outline, computes them from `body`. The model shader does the same for colours
 /// that players choose.
-Tone ReadTone(const Line& definition) {
+Tone ReadTone(const TextLine& definition) {
   definition.AllowOnly({"light body deep ink gloss glow line tinted"});
   const Vec3 body = definition.Colour(definition.Text("body"));
   const auto colourOr = [&](std::string_view key, Vec3 otherwise) {
@@ -58,10 +58,10 @@ Tone MakeWornTone(const Tone& tone) {
 }
 
 /// Whether the line has colours or shapes below it. Any other line defines a thing.
-bool IsTable(const Line& line) { return line.head == "colours" || line.head == "shapes"; }
+bool IsTable(const TextLine& line) { return line.head == "colours" || line.head == "shapes"; }
 
 template <class Map>
-const Line* FindIn(const Map& lines, std::string_view name) {
+const TextLine* FindIn(const Map& lines, std::string_view name) {
   const auto found = lines.find(name);
   return found == lines.end() ? nullptr : &found->second;
 }
@@ -73,16 +73,16 @@ Kit::Kit(const Content& content) { AddFiles(content.bundles[0]); }
 /// Fails if the bundle defines a name twice. It may replace what other bundles define.
 void Kit::AddFiles(const Bundle& bundle) {
   std::map<std::string, std::string> locations;  // by kind and name: where it is defined
-  const auto checkIsNew = [&](const std::string& kind, const Line& line) {
+  const auto checkIsNew = [&](const std::string& kind, const TextLine& line) {
     const auto [first, isNew] = locations.try_emplace(kind + ' ' + line.head, line.Location());
     if (!isNew) line.Fail("duplicate \"" + line.head + "\", already defined in " + first->second);
   };
   for (const Source& source : bundle.sources) {
     if (!source.file.ends_with(".kit")) continue;
-    const Line file = ReadLines(source);
-    for (const Line& line : file.children) {
+    const TextLine file = ReadLines(source);
+    for (const TextLine& line : file.children) {
       if (IsTable(line)) {
-        for (const Line& entry : line.children) checkIsNew(line.head, entry);
+        for (const TextLine& entry : line.children) checkIsNew(line.head, entry);
       } else {
         checkIsNew("things", line);
       }
@@ -92,17 +92,17 @@ void Kit::AddFiles(const Bundle& bundle) {
 }
 
 /// Each colour has two places in the palette. The second is for its worn variant, see Worn().
-void Kit::Add(const Line& file) {
-  for (const Line& line : file.children) {
+void Kit::Add(const TextLine& file) {
+  for (const TextLine& line : file.children) {
     if (line.head == "colours") {
-      for (const Line& colour : line.children) {
+      for (const TextLine& colour : line.children) {
         colours[colour.head] = colour;
-        tones[colour.head] = int(palette.size());
+        toneIndices[colour.head] = int(palette.size());
         const Tone tone = ReadTone(colour);
         palette.insert(palette.end(), {tone, MakeWornTone(tone)});
       }
     } else if (line.head == "shapes") {
-      for (const Line& shape : line.children) shapes[shape.head] = shape;
+      for (const TextLine& shape : line.children) shapes[shape.head] = shape;
     } else {
       things[line.head] = line;
     }
@@ -110,18 +110,18 @@ void Kit::Add(const Line& file) {
 }
 
 int Kit::FindTone(std::string_view name) const {
-  const auto found = tones.find(name);
-  return found == tones.end() ? -1 : found->second;
+  const auto found = toneIndices.find(name);
+  return found == toneIndices.end() ? -1 : found->second;
 }
-const Line* Kit::FindShape(std::string_view name) const { return FindIn(shapes, name); }
-const Line* Kit::FindThing(std::string_view name) const { return FindIn(things, name); }
+const TextLine* Kit::FindShape(std::string_view name) const { return FindIn(shapes, name); }
+const TextLine* Kit::FindThing(std::string_view name) const { return FindIn(things, name); }
 
 /// Adds the text of all colours, shapes and things that the line and its child lines use, and of those that
 /// they use in turn. Any value may be such a name.
-void Kit::AddUsed(const Line& line, std::set<const Line*>& seen, std::string& definitions) const {
+void Kit::AddUsed(const TextLine& line, std::set<const TextLine*>& seen, std::string& definitions) const {
   const auto addIfDefined = [&](std::string_view name) {
     for (const Lines* lines : {&colours, &shapes, &things}) {
-      const Line* definition = FindIn(*lines, name);
+      const TextLine* definition = FindIn(*lines, name);
       if (!definition || !seen.insert(definition).second) continue;
       definitions += definition->ToText();
       AddUsed(*definition, seen, definitions);
@@ -129,14 +129,14 @@ void Kit::AddUsed(const Line& line, std::set<const Line*>& seen, std::string& de
   };
   addIfDefined(line.head);
   if (line.head == "light") addIfDefined("lamplight");  // the default colour of lights
-  for (const Line::Pair& pair : line.pairs)
+  for (const TextLine::Pair& pair : line.pairs)
     if (!pair.value.empty() && std::isalpha(static_cast<unsigned char>(pair.value[0])))
       addIfDefined(pair.value);
-  for (const Line& child : line.children) AddUsed(child, seen, definitions);
+  for (const TextLine& child : line.children) AddUsed(child, seen, definitions);
 }
 
-std::string Kit::JobKey(const Line& line) const {
-  std::set<const Line*> seen;
+std::string Kit::JobKey(const TextLine& line) const {
+  std::set<const TextLine*> seen;
   std::string text = line.ToText();
   AddUsed(line, seen, text);
   return Digest({text});

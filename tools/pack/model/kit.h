@@ -26,25 +26,25 @@ class Kit {
   /// Adds all that the bundle's .kit files define. This replaces entries with the same names.
   void AddFiles(const Bundle& bundle);
   /// Adds all that one file defines. This replaces entries with the same names.
-  void Add(const Line& file);
+  void Add(const TextLine& file);
 
   const std::vector<Tone>& Palette() const { return palette; }
   /// Returns -1 if no colour has this name.
   int FindTone(std::string_view name) const;
   /// Returns the palette index of the same colour after years outside: dull, and without its glow.
   static int Worn(int tone) { return tone + 1; }
-  const Line* FindShape(std::string_view name) const;
-  const Line* FindThing(std::string_view name) const;
+  const TextLine* FindShape(std::string_view name) const;
+  const TextLine* FindThing(std::string_view name) const;
 
   /// Returns a digest of the line and of everything that it uses from the kit, for Job::key.
-  std::string JobKey(const Line& line) const;
+  std::string JobKey(const TextLine& line) const;
 
  private:
-  using Lines = std::map<std::string, Line, std::less<>>;
-  void AddUsed(const Line& line, std::set<const Line*>& seen, std::string& definitions) const;
+  using Lines = std::map<std::string, TextLine, std::less<>>;
+  void AddUsed(const TextLine& line, std::set<const TextLine*>& seen, std::string& definitions) const;
 
   Lines colours, shapes, things;
-  std::map<std::string, int, std::less<>> tones;
+  std::map<std::string, int, std::less<>> toneIndices;  // in `palette`, by the name of the colour
   std::vector<Tone> palette;
 };
 

@@ -9,8 +9,8 @@ namespace Pack::Model {
 
 namespace {
 
-Line CopyLine(const Engine::Tree::Line& source, const std::string& file) {
-  Line line{std::string(source.head), {}, {}, file, source.number};
+TextLine CopyLine(const Engine::Tree::Line& source, const std::string& file) {
+  TextLine line{std::string(source.head), {}, {}, file, source.number};
   for (const auto& [key, value] : source.pairs) line.pairs.push_back({std::string(key), std::string(value)});
   for (const auto& child : source.children) line.children.push_back(CopyLine(child, file));
   return line;
@@ -18,7 +18,7 @@ Line CopyLine(const Engine::Tree::Line& source, const std::string& file) {
 
 /// Reads a list of points such as "[1,2 3,4]".
 template <class Point>
-std::vector<Point> ReadPoints(const Line& line, std::string_view key, std::size_t least) {
+std::vector<Point> ReadPoints(const TextLine& line, std::string_view key, std::size_t least) {
   const auto coordinates = std::size_t(Point::length());
   const std::vector<float> numbers = line.Numbers(key);
   std::size_t count = 0;  // of the points: each is a word, as it has no blanks
@@ -32,27 +32,27 @@ std::vector<Point> ReadPoints(const Line& line, std::string_view key, std::size_
 }
 
 /// Returns the key, or the plain word.
-const std::string& KeywordOf(const Line::Pair& pair) { return pair.key.empty() ? pair.value : pair.key; }
+const std::string& KeywordOf(const TextLine::Pair& pair) { return pair.key.empty() ? pair.value : pair.key; }
 
 }  // namespace
 
-bool Line::Has(std::string_view key) const {
+bool TextLine::Has(std::string_view key) const {
   return std::ranges::any_of(pairs, [&](const Pair& pair) { return KeywordOf(pair) == key; });
 }
 
-std::string Line::Text(std::string_view key, std::string_view otherwise) const {
+std::string TextLine::Text(std::string_view key, std::string_view otherwise) const {
   for (const Pair& pair : pairs)
     if (!pair.key.empty() && pair.key == key) return pair.value;
   return std::string(otherwise);
 }
 
-std::string Line::FirstWord() const {
+std::string TextLine::FirstWord() const {
   for (const Pair& pair : pairs)
     if (pair.key.empty()) return pair.value;
   return {};
 }
 
-std::vector<float> Line::Numbers(std::string_view key) const {
+std::vector<float> TextLine::Numbers(std::string_view key) const {
   const std::string text = Text(key);
   std::vector<float> numbers;
   for (const char *at = text.data(), *end = at + text.size(); at < end;) {
@@ -69,14 +69,14 @@ std::vector<float> Line::Numbers(std::string_view key) const {
   return numbers;
 }
 
-float Line::Number(std::string_view key, float otherwise) const {
+float TextLine::Number(std::string_view key, float otherwise) const {
   const std::vector<float> numbers = Numbers(key);
   if (numbers.size() > 1)
     Fail(std::string(key) + ": expected 1 number, got " + std::to_string(numbers.size()));
   return numbers.empty() ? otherwise : numbers[0];
 }
 
-Vec3 Line::Vector(std::string_view key, Vec3 otherwise) const {
+Vec3 TextLine::Vector(std::string_view key, Vec3 otherwise) const {
   const std::vector<float> numbers = Numbers(key);
   if (numbers.size() > 3)
     Fail(std::string(key) + ": expected at most 3 numbers, got " + std::to_string(numbers.size()));
@@ -85,14 +85,14 @@ Vec3 Line::Vector(std::string_view key, Vec3 otherwise) const {
   return {numbers[0], numbers[1 % numbers.size()], numbers[2 % numbers.size()]};
 }
 
-std::vector<Vec2> Line::Points2(std::string_view key, std::size_t least) const {
+std::vector<Vec2> TextLine::Points2(std::string_view key, std::size_t least) const {
   return ReadPoints<Vec2>(*this, key, least);
 }
-std::vector<Vec3> Line::Points3(std::string_view key, std::size_t least) const {
+std::vector<Vec3> TextLine::Points3(std::string_view key, std::size_t least) const {
   return ReadPoints<Vec3>(*this, key, least);
 }
 
-Vec3 Line::Colour(std::string_view text) const {
+Vec3 TextLine::Colour(std::string_view text) const {
   unsigned value = 0;
   if (text.size() != 7 || text[0] != '#' ||
       std::from_chars(text.data() + 1, text.data() + 7, value, 16).ptr != text.data() + 7)
@@ -100,12 +100,12 @@ Vec3 Line::Colour(std::string_view text) const {
   return Vec3(value >> 16 & 255, value >> 8 & 255, value & 255) / 255.f;
 }
 
-const Line* Line::FindChild(std::string_view wanted) const {
-  const auto found = std::ranges::find(children, wanted, &Line::head);
+const TextLine* TextLine::FindChild(std::string_view wanted) const {
+  const auto found = std::ranges::find(children, wanted, &TextLine::head);
   return found == children.end() ? nullptr : &*found;
 }
 
-void Line::AllowOnly(std::initializer_list<std::string_view> lists) const {
+void TextLine::AllowOnly(std::initializer_list<std::string_view> lists) const {
   for (const Pair& pair : pairs) {
     const std::string& name = KeywordOf(pair);
     bool known = false;
@@ -115,21 +115,21 @@ void Line::AllowOnly(std::initializer_list<std::string_view> lists) const {
   }
 }
 
-std::string Line::ToText() const {
+std::string TextLine::ToText() const {
   std::string text = head;
   for (const Pair& pair : pairs) text += '\t' + pair.key + '=' + pair.value;
   text += "\n{";
-  for (const Line& child : children) text += child.ToText();
+  for (const TextLine& child : children) text += child.ToText();
   return text + '}';
 }
 
-void Line::Fail(std::string_view what) const {
+void TextLine::Fail(std::string_view what) const {
   throw Engine::ContentError(Location() + ": " + std::string(what));
 }
 
-Line ReadLines(const Source& source) {
+TextLine ReadLines(const Source& source) {
   const Engine::Tree tree(source.file, source.bytes);
-  Line file{{}, {}, {}, source.file, 1};
+  TextLine file{{}, {}, {}, source.file, 1};
   for (const auto& line : tree.Lines()) file.children.push_back(CopyLine(line, source.file));
   return file;
 }

@@ -13,13 +13,13 @@ using Engine::Mat4, Engine::Vec2, Engine::Vec3, Engine::Vec4;
 
 /// Its functions throw errors with the text "file:line: what is wrong". If the line lacks a key, they return
 /// `otherwise`.
-struct Line {
+struct TextLine {
   struct Pair {
     std::string key, value;  // a plain word has an empty key
   };
-  std::string head;
+  std::string head;         // its first word, such as "group"
   std::vector<Pair> pairs;  // of two with the same key, the first counts
-  std::vector<Line> children;
+  std::vector<TextLine> children;
   std::string file;
   int number = 0;
 
@@ -40,7 +40,7 @@ struct Line {
   Vec3 Colour(std::string_view text) const;
 
   /// Returns the first child line with this head, or null.
-  const Line* FindChild(std::string_view head) const;
+  const TextLine* FindChild(std::string_view head) const;
   /// Throws if the line has a key or plain word that is in none of these lists.
   void AllowOnly(std::initializer_list<std::string_view> lists) const;
   /// Returns the line and all lines below it as text. Leaves out line numbers, so that the text stays the
@@ -52,6 +52,6 @@ struct Line {
 };
 
 /// Parses a file. The result has an empty `head`, and the file's lines in `children`.
-Line ReadLines(const Source& source);
+TextLine ReadLines(const Source& source);
 
 }  // namespace Pack::Model

@@ -67,16 +67,16 @@ struct TriangleHit {
 /// Returns where the ray hits the front of the triangle, or nullopt if it misses. This is Möller and
 /// Trumbore's method.
 std::optional<TriangleHit> HitTriangle(Vec3 from, Vec3 direction, Vec3 a, Vec3 b, Vec3 c) {
-  constexpr float leastWeight = -1e-3f, mostWeight = 1.001f;  // closes the gaps between triangles
+  constexpr float minWeight = -1e-3f, maxWeight = 1.001f;  // closes the gaps between triangles
   const Vec3 ab = b - a, ac = c - a, fromA = from - a;
   const Vec3 acNormal = glm::cross(direction, ac);   // at right angles to the ray and to this side
   const float visibleArea = glm::dot(ab, acNormal);  // twice the area that the ray sees
   if (visibleArea < 1e-12f) return std::nullopt;     // seen from behind or from the side
   const float weightB = glm::dot(fromA, acNormal) / visibleArea;
-  if (weightB < leastWeight || weightB > mostWeight) return std::nullopt;
+  if (weightB < minWeight || weightB > maxWeight) return std::nullopt;
   const Vec3 abNormal = glm::cross(fromA, ab);
   const float weightC = glm::dot(direction, abNormal) / visibleArea;
-  if (weightC < leastWeight || weightB + weightC > mostWeight) return std::nullopt;
+  if (weightC < minWeight || weightB + weightC > maxWeight) return std::nullopt;
   const float distance = glm::dot(ac, abNormal) / visibleArea;
   if (distance < 0) return std::nullopt;  // behind the start of the ray
   return TriangleHit{weightB, weightC, distance};

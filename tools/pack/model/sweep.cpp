@@ -8,14 +8,14 @@ namespace {
 
 /// The way that the surface goes from one ring to the next: the growth of the section, and the way ahead.
 struct Slope {
-  float growth, ahead;
+  float growth, advance;
 };
 
 /// Returns a slope with the length 1, or with the length 0 if both rings are the same.
 Slope SlopeBetween(const Ring& a, const Ring& b, Vec3 ahead) {
   const Vec2 change(b.size - a.size, glm::dot(b.at - a.at, ahead));
   const Vec2 slope = glm::length(change) > 1e-6f ? glm::normalize(change) : Vec2(0);
-  return {.growth = slope.x, .ahead = slope.y};
+  return {.growth = slope.x, .advance = slope.y};
 }
 
 /// Returns the mean slope of the surface before and after the ring. At a sharp edge there are two rings at
@@ -25,7 +25,7 @@ Slope SlopeAt(const std::vector<Ring>& rings, std::size_t i, Vec3 ahead) {
   if (i > 0) before = SlopeBetween(rings[i - 1], rings[i], ahead);
   if (i + 1 < rings.size()) after = SlopeBetween(rings[i], rings[i + 1], ahead);
   // The sum has the same direction as the mean, and its length doesn't matter.
-  return {.growth = before.growth + after.growth, .ahead = before.ahead + after.ahead};
+  return {.growth = before.growth + after.growth, .advance = before.advance + after.advance};
 }
 
 /// Returns twice the area of the section. It is positive if the corners are in anticlockwise order.
@@ -58,7 +58,7 @@ Vec3 NormalAt(const Ring& ring, Vec3 ahead, Vec2 corner, Vec2 outward, Slope slo
   // When the section grows, corners far from its middle move outward faster than others.
   const float distanceFromMiddle = std::abs(glm::dot(outward, corner));
   // A surface that goes straight ahead faces outward. The more it also widens, the more it faces back.
-  return NormalisedOr(outwardInSpace * slope.ahead - ahead * slope.growth * distanceFromMiddle, ahead);
+  return NormalisedOr(outwardInSpace * slope.advance - ahead * slope.growth * distanceFromMiddle, ahead);
 }
 
 /// Returns the radius at a point of a path. `fraction` says how far along the path the point is, and `radii`

@@ -12,10 +12,10 @@ namespace {
 constexpr float bellyBottom = 0.1f, hips = 0.2f, waist = 0.45f, chin = 0.72f, faceMiddle = 1.11f,
                 crown = 1.55f, hatRim = crown - 0.15f;
 
-void ReadWidths(const Model::Line& part, float (&values)[4]) {
-  const std::vector<float> wide = part.Numbers("wide");
-  if (wide.size() != 4) part.Fail("wide: expected 4 numbers, from the bottom to the top");
-  std::ranges::copy(wide, values);
+void ReadWidths(const Model::TextLine& part, float (&values)[4]) {
+  const std::vector<float> widths = part.Numbers("wide");
+  if (widths.size() != 4) part.Fail("wide: expected 4 numbers, from the bottom to the top");
+  std::ranges::copy(widths, values);
 }
 
 /// Returns where a squarer head moves a point of the face: away from the face's middle, but only at the
@@ -36,7 +36,8 @@ float Figure::Widths::At(float height) const {
          values[3] * t * t * t;
 }
 
-Figure::Figure(const Model::Line& skeleton, const Model::Line& head, const Model::Line& body, float hatLift)
+Figure::Figure(const Model::TextLine& skeleton, const Model::TextLine& head, const Model::TextLine& body,
+               float hatLift)
     : skeleton(skeleton),
       headWidths{chin, crown, {}},
       bodyWidths{bellyBottom, chin, {}},
@@ -50,10 +51,10 @@ Figure::Figure(const Model::Line& skeleton, const Model::Line& head, const Model
   const std::pair<std::string_view, Bending> bendingsByName[] = {
       {"body", Bending::Body}, {"head", Bending::Head}, {"hat", Bending::Hat},
       {"limb", Bending::Limb}, {"leg", Bending::Leg},   {"floating", Bending::Floating}};
-  for (const Model::Line& line : skeleton.children) {
+  for (const Model::TextLine& line : skeleton.children) {
     line.AllowOnly({"on at bends"});
     const int number = int(bones.size()), parent = line.Has("on") ? BoneNamed(line.Text("on")) : -1;
-    Bending bending = parent < 0 ? Bending::Not : bendings[std::size_t(parent)];
+    Bending bending = parent < 0 ? Bending::None : bendings[std::size_t(parent)];
     if (line.Has("bends")) {
       const auto found =
           std::ranges::find(bendingsByName, line.Text("bends"), [](auto& pair) { return pair.first; });
@@ -84,18 +85,19 @@ int Figure::BoneNamed(std::string_view name) const {
 /// Returns where a point on the standard pet's body is on this pet. This pet's body may be wider and taller,
 /// but its hips are at the same height.
 Vec3 Figure::BendWithBody(Vec3 p) const {
-  const float wide = bodyWidths.At(p.y);
-  return {p.x * wide, p.y > hips ? hips + (p.y - hips) * bodyHeight : p.y, p.z * glm::mix(1.f, wide, 0.8f)};
+  const float widthFactor = bodyWidths.At(p.y);
+  return {p.x * widthFactor, p.y > hips ? hips + (p.y - hips) * bodyHeight : p.y,
+          p.z * glm::mix(1.f, widthFactor, 0.8f)};
 }
 
 /// Returns where a point on the standard pet's head is on this pet. This pet's head may be wider, taller and
 /// squarer, and moves with the neck.
 Vec3 Figure::BendWithHead(Vec3 p) const {
   const Vec3 squarer = StretchCorners(p, headSquareness);
-  const float wide = headWidths.At(p.y);
-  const float deep = glm::mix(1.f, wide, 0.4f);  // a wide head is also deeper, but less so
+  const float widthFactor = headWidths.At(p.y);
+  const float depthFactor = glm::mix(1.f, widthFactor, 0.4f);  // a wide head is also deeper, but less so
   // Relative to the neck, which is at x = 0 and z = 0.
-  const Vec3 fromNeck(squarer.x * wide, (squarer.y - neck.y) * headHeight, squarer.z * deep);
+  const Vec3 fromNeck(squarer.x * widthFactor, (squarer.y - neck.y) * headHeight, squarer.z * depthFactor);
   return BendWithBody(neck) + fromNeck * headSize;
 }
 

@@ -15,7 +15,8 @@ class Figure {
   };
 
   /// `hatLift` raises the bone Hat, so that a hat sits on top of the wool.
-  Figure(const Model::Line& skeleton, const Model::Line& head, const Model::Line& body, float hatLift);
+  Figure(const Model::TextLine& skeleton, const Model::TextLine& head, const Model::TextLine& body,
+         float hatLift);
 
   const std::vector<Bone>& Bones() const { return bones; }
   /// Throws if no bone has this name.
@@ -32,7 +33,7 @@ class Figure {
     float bottom, top, values[4];
     float At(float height) const;
   };
-  enum class Bending { Not, Body, Head, Hat, Limb, Leg, Floating };
+  enum class Bending { None, Body, Head, Hat, Limb, Leg, Floating };
 
   Model::Vec3 BendWithBody(Model::Vec3 point) const;
   Model::Vec3 BendWithHead(Model::Vec3 point) const;
@@ -41,7 +42,7 @@ class Figure {
   Model::Vec3 MoveWithHat(Model::Vec3 point, Model::Vec3 anchor) const;
   Model::Vec3 AnchorOnStandardPet(int bone) const;
 
-  Model::Line skeleton;
+  Model::TextLine skeleton;
   std::vector<Bone> bones;
   std::vector<Bending> bendings;
   std::vector<int> anchors;  // for each bone, the index of the bone that joins its limb to the body

@@ -10,15 +10,15 @@ namespace {
 
 // Later blocks paint over earlier ones.
 constexpr std::string_view bodyBlocks = "head body eyes muzzle ears tail horns beard front fleece coat";
-constexpr std::string_view dressBlocks = "token wears hat light";
+constexpr std::string_view clothingBlocks = "token wears hat light";
 constexpr std::string_view trinketPlaces = "top ear chest paw over";  // as in ear=flower
-constexpr int leastDifferences = 3;                                   // between two pets of one kind
+constexpr int minDifferences = 3;                                     // between two pets of one kind
 
 std::string PointText(Model::Vec3 point) {
   return std::to_string(point.x) + ',' + std::to_string(point.y) + ',' + std::to_string(point.z);
 }
 
-bool HasLumps(const Line& clay) { return clay.FindChild("ball") || clay.FindChild("limb"); }
+bool HasLumps(const TextLine& clay) { return clay.FindChild("ball") || clay.FindChild("limb"); }
 
 /// Returns several of the pet's settings in one text, to compare them.
 std::string SettingsOf(const Look& look, std::string_view keys) {
@@ -33,24 +33,24 @@ std::string SettingsOf(const Look& look, std::string_view keys) {
 Parts::Parts(const Bundle& bundle) {
   for (const Source& source : bundle.sources)
     if (source.file.ends_with(".parts"))
-      for (Line& block : Model::ReadLines(source).children) {
-        if (const Line* first = blocks.FindChild(block.head))
+      for (TextLine& block : Model::ReadLines(source).children) {
+        if (const TextLine* first = blocks.FindChild(block.head))
           block.Fail("duplicate \"" + block.head + "\", already defined in " + first->Location());
         blocks.children.push_back(std::move(block));
       }
 }
 
-const Line& Parts::Block(std::string_view name) const {
-  const Line* block = blocks.FindChild(name);
+const TextLine& Parts::Block(std::string_view name) const {
+  const TextLine* block = blocks.FindChild(name);
   if (!block) throw std::runtime_error("missing block \"" + std::string(name) + "\" in the .parts files");
   return *block;
 }
 
-const Line& Parts::Part(std::string_view block, std::string_view name, const Line& user) const {
-  const Line& all = Block(block);
-  if (const Line* part = all.FindChild(name)) return *part;
+const TextLine& Parts::Part(std::string_view block, std::string_view name, const TextLine& user) const {
+  const TextLine& all = Block(block);
+  if (const TextLine* part = all.FindChild(name)) return *part;
   std::string choices;
-  for (const Line& part : all.children) choices += (choices.empty() ? "" : ", ") + part.head;
+  for (const TextLine& part : all.children) choices += (choices.empty() ? "" : ", ") + part.head;
   const bool few = all.children.size() <= 12;
   const std::string kind(block == "colours" ? "colour" : block);
   user.Fail("unknown " + kind + " \"" + std::string(name) + "\"; the choices are in " + all.Location() +
@@ -59,16 +59,16 @@ const Line& Parts::Part(std::string_view block, std::string_view name, const Lin
 
 /// Finds all parts of the pet, and collects its settings. Of two settings with the same key, the first
 /// counts, so they are added in the order of their precedence.
-Look::Look(const Line& line, const TableEntry& tableEntry, const Parts& parts)
+Look::Look(const TextLine& line, const TableEntry& tableEntry, const Parts& parts)
     : line(line), tableEntry(tableEntry), parts(parts), settings(line) {
-  const Line& every = parts.Block("every");
+  const TextLine& every = parts.Block("every");
   std::string colourRoles;
-  for (const Line::Pair& role : ColourRoles()) colourRoles += role.key + ' ';
-  line.AllowOnly({bodyBlocks, dressBlocks, trinketPlaces, colourRoles});
+  for (const TextLine::Pair& role : ColourRoles()) colourRoles += role.key + ' ';
+  line.AllowOnly({bodyBlocks, clothingBlocks, trinketPlaces, colourRoles});
 
-  const Line& kind = parts.Part("kind", tableEntry.kind, tableEntry.line);
-  const Line& rarity = parts.Part("rarity", tableEntry.rarity, tableEntry.line);
-  const Line& breed = parts.Part("breed", tableEntry.kind + tableEntry.rarity, tableEntry.line);
+  const TextLine& kind = parts.Part("kind", tableEntry.kind, tableEntry.line);
+  const TextLine& rarity = parts.Part("rarity", tableEntry.rarity, tableEntry.line);
+  const TextLine& breed = parts.Part("breed", tableEntry.kind + tableEntry.rarity, tableEntry.line);
   AddSettings(breed);
   AddSettings(rarity);
   AddSettings(parts.Part("family", tableEntry.island, tableEntry.line));
@@ -80,16 +80,16 @@ Look::Look(const Line& line, const TableEntry& tableEntry, const Parts& parts)
   chosenParts = {{"every", &every}, {"kind", &kind}};
   Engine::ForEachWord(bodyBlocks, choosePart);
   chosenParts.push_back({"breed", &breed});
-  Engine::ForEachWord(dressBlocks, choosePart);
+  Engine::ForEachWord(clothingBlocks, choosePart);
   for (auto chosen = chosenParts.rbegin(); chosen != chosenParts.rend(); ++chosen) AddSettings(*chosen->part);
 
   for (const char* needed : {"head", "body", "eyes", "ears"})
     if (!Part(needed)) line.Fail(line.head + " needs " + needed + "=…");
-  for (const Line::Pair& role : ColourRoles())
+  for (const TextLine::Pair& role : ColourRoles())
     parts.Part("colours", Colour(role.key), line);  // throws if the colour doesn't exist
 }
 
-const Line* Look::Part(std::string_view block) const {
+const TextLine* Look::Part(std::string_view block) const {
   for (const auto& [name, part] : chosenParts)
     if (name == block) return part;
   return nullptr;
@@ -113,21 +113,21 @@ Model::Vec3 Look::HandPlace() const { return parts.Part("places", "light", line)
 
 /// Returns a group of lines for Model::Builder that puts a thing, such as a flower, at a place of the pet,
 /// such as "ear".
-Line Look::PlaceThing(const Line& thing, std::string_view placeName) const {
-  const Line& place = parts.Part("places", placeName, line);
+TextLine Look::PlaceThing(const TextLine& thing, std::string_view placeName) const {
+  const TextLine& place = parts.Part("places", placeName, line);
   Model::Vec3 at = place.Vector("at", {});
   const bool isOnTop = placeName == "hat" || place.Text("bone") == "Hat";
   if (isOnTop) at.y += Number("lift", 0);  // high wool lifts what is on top of it
   // The thing's child lines describe its model. Its own settings, such as halo=, aren't for the builder.
-  Line group{"group", {{"at", PointText(at)}}, thing.children, thing.file, thing.number};
-  for (const Line::Pair& setting : place.pairs)  // such as bone=Head
+  TextLine group{"group", {{"at", PointText(at)}}, thing.children, thing.file, thing.number};
+  for (const TextLine::Pair& setting : place.pairs)  // such as bone=Head
     if (setting.key != "at") group.pairs.push_back(setting);
   return group;
 }
 
-Line Look::ModelLines() const {
-  Line model{"group", {}, {}, line.file, line.number};
-  for (const Line::Pair& role : ColourRoles()) model.pairs.push_back({role.key, Colour(role.key)});
+TextLine Look::ModelLines() const {
+  TextLine model{"group", {}, {}, line.file, line.number};
+  for (const TextLine::Pair& role : ColourRoles()) model.pairs.push_back({role.key, Colour(role.key)});
   AddParts(model);
   AddTrinkets(model);
   AddSkins(model);
@@ -136,26 +136,26 @@ Line Look::ModelLines() const {
 
 /// The pet's body consists of skins: smooth surfaces of clay, such as the face. Whether this line of a part,
 /// such as the muzzle, adds clay to one of them. The line then begins with the skin's name: "face".
-bool Look::IsClayOfSkin(const Line& partLine) const {
+bool Look::IsClayOfSkin(const TextLine& partLine) const {
   return parts.Block("skins").FindChild(partLine.head) != nullptr;
 }
 
 /// Adds the pet's parts, such as its eyes and its hat, but not its body. AddSkins() makes the body from the
 /// clay of all parts.
-void Look::AddParts(Line& model) const {
+void Look::AddParts(TextLine& model) const {
   for (const ChosenPart& chosen : chosenParts) {
     if (chosen.IsWornOrHeld()) {
       const std::string& place = chosen.block;  // a hat belongs to the place "hat"
       model.children.push_back(PlaceThing(*chosen.part, place));
     } else {
-      for (const Line& partLine : chosen.part->children)
+      for (const TextLine& partLine : chosen.part->children)
         if (!IsClayOfSkin(partLine)) model.children.push_back(partLine);
     }
   }
 }
 
 /// Adds the small things that the pet wears, as in ear=flower.
-void Look::AddTrinkets(Line& model) const {
+void Look::AddTrinkets(TextLine& model) const {
   Engine::ForEachWord(trinketPlaces, [&](std::string_view place) {
     const std::string trinket = Setting(place);
     if (!trinket.empty()) model.children.push_back(PlaceThing(parts.Part("trinket", trinket, line), place));
@@ -163,9 +163,9 @@ void Look::AddTrinkets(Line& model) const {
 }
 
 /// Adds the pet's body. It consists of skins: smooth surfaces of clay, such as the face and the arms.
-void Look::AddSkins(Line& model) const {
-  for (const Line& skin : parts.Block("skins").children) {
-    Line clay = CollectClay(skin);
+void Look::AddSkins(TextLine& model) const {
+  for (const TextLine& skin : parts.Block("skins").children) {
+    TextLine clay = CollectClay(skin);
     if (HasLumps(clay)) model.children.push_back(std::move(clay));  // else, the pet has no such skin
   }
 }
@@ -173,13 +173,13 @@ void Look::AddSkins(Line& model) const {
 /// Several parts of a pet can add lumps of clay to one skin. For example, head and muzzle both add to the
 /// skin "face". Returns a line with the lumps of all parts, from which the builder makes a single smooth
 /// surface.
-Line Look::CollectClay(const Line& skin) const {
-  Line clay = skin;
+TextLine Look::CollectClay(const TextLine& skin) const {
+  TextLine clay = skin;
   clay.head = "clay";  // the builder's word for such a surface
   for (const ChosenPart& chosen : chosenParts) {
     if (chosen.IsWornOrHeld()) continue;  // a hat or a lamp isn't part of the pet's body
-    for (const Line& partLine : chosen.part->children) {
-      const std::vector<Line>& lumps = partLine.children;
+    for (const TextLine& partLine : chosen.part->children) {
+      const std::vector<TextLine>& lumps = partLine.children;
       const bool isForThisSkin = partLine.head == skin.head;
       if (isForThisSkin) clay.children.insert(clay.children.end(), lumps.begin(), lumps.end());
     }
@@ -188,11 +188,11 @@ Line Look::CollectClay(const Line& skin) const {
 }
 
 void CheckLooksDiffer(const std::vector<Look>& looks, Mistakes& mistakes) {
-  const std::string wornBlocks = std::string(dressBlocks) + ' ' + std::string(trinketPlaces);
+  const std::string clothingKeys = std::string(clothingBlocks) + ' ' + std::string(trinketPlaces);
   std::vector<std::vector<std::string>> traits;
   for (const Look& look : looks)
     traits.push_back({look.Setting("head"), look.Setting("body"), look.Setting("eyes"), look.Setting("ears"),
-                      look.Setting("coat"), SettingsOf(look, wornBlocks)});
+                      look.Setting("coat"), SettingsOf(look, clothingKeys)});
   const auto isSame = [](const Look& a, const Look& b, std::string_view key) {
     return a.Setting(key) == b.Setting(key);
   };
@@ -200,12 +200,13 @@ void CheckLooksDiffer(const std::vector<Look>& looks, Mistakes& mistakes) {
     for (std::size_t k = 0; k < i; ++k) {
       const Look &look = looks[i], &other = looks[k];
       const auto addMistake = [&](const std::string& what) {
-        const Line& line = look.OwnLine();
+        const TextLine& line = look.OwnLine();
+        // The line's `head` is the pet's name.
         mistakes.Add(line.Location() + ": " + line.head + " and " + other.OwnLine().head + what);
       };
       int differences = 0;
       for (std::size_t t = 0; t < traits[i].size(); ++t) differences += traits[i][t] != traits[k][t];
-      if (look.GetTableEntry().kind == other.GetTableEntry().kind && differences < leastDifferences)
+      if (look.GetTableEntry().kind == other.GetTableEntry().kind && differences < minDifferences)
         addMistake(
             " must differ in at least three of these: head, body, eyes, ears, coat and what they wear");
       else if (look.GetTableEntry().island == other.GetTableEntry().island && isSame(look, other, "head") &&

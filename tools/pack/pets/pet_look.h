@@ -6,7 +6,7 @@
 
 namespace Pack::Pets {
 
-using Model::Line;
+using Model::TextLine;
 
 /// Reads the .parts files of a bundle.
 class Parts {
@@ -14,61 +14,61 @@ class Parts {
   explicit Parts(const Bundle& bundle);
 
   /// Returns a block of the .parts files, such as "ears". Throws if it is missing.
-  const Line& Block(std::string_view name) const;
+  const TextLine& Block(std::string_view name) const;
   /// Returns a part that the line `user` asks for. If it doesn't exist, throws an error that names this line.
-  const Line& Part(std::string_view block, std::string_view name, const Line& user) const;
+  const TextLine& Part(std::string_view block, std::string_view name, const TextLine& user) const;
 
  private:
-  Line blocks;
+  TextLine blocks;
 };
 
 /// A pet's line in the table of all pets.
 struct TableEntry {
   std::string kind, rarity, island;
-  Line line;
+  TextLine line;
 };
 
 class Look {
  public:
-  Look(const Line& line, const TableEntry& tableEntry, const Parts& parts);
+  Look(const TextLine& line, const TableEntry& tableEntry, const Parts& parts);
 
-  const Line& OwnLine() const { return line; }
+  const TextLine& OwnLine() const { return line; }
   const TableEntry& GetTableEntry() const { return tableEntry; }
   /// Returns one of the pet's settings. Looks for it in this order: the pet's own line, breed, rarity,
   /// family, parts, kind, and the line `every`.
   std::string Setting(std::string_view key) const { return settings.Text(key); }
   float Number(std::string_view key, float otherwise) const { return settings.Number(key, otherwise); }
   /// Returns the pet's "ears", "tail" or another part. Returns null if it has no such part.
-  const Line* Part(std::string_view block) const;
+  const TextLine* Part(std::string_view block) const;
   /// The colour that a role such as "fur" stands for.
   std::string Colour(std::string_view role) const;
 
   /// Returns the pet as a group of lines for Model::Builder. The group's settings are the pet's colours.
-  Line ModelLines() const;
+  TextLine ModelLines() const;
   /// Where the standard pet has its hand. Figure::FromStandardPet() tells where it is on this pet.
   Model::Vec3 HandPlace() const;
 
  private:
-  void AddSettings(const Line& from) {
+  void AddSettings(const TextLine& from) {
     settings.pairs.insert(settings.pairs.end(), from.pairs.begin(), from.pairs.end());
   }
   /// Returns the names that parts use for the pet's colours, with their usual colours, such as fur=cream.
-  const std::vector<Line::Pair>& ColourRoles() const { return parts.Block("every").pairs; }
+  const std::vector<TextLine::Pair>& ColourRoles() const { return parts.Block("every").pairs; }
   bool IsColourRole(std::string_view name) const;
-  Line PlaceThing(const Line& thing, std::string_view placeName) const;
-  bool IsClayOfSkin(const Line& partLine) const;
-  void AddParts(Line& model) const;
-  void AddTrinkets(Line& model) const;
-  void AddSkins(Line& model) const;
-  Line CollectClay(const Line& skin) const;
+  TextLine PlaceThing(const TextLine& thing, std::string_view placeName) const;
+  bool IsClayOfSkin(const TextLine& partLine) const;
+  void AddParts(TextLine& model) const;
+  void AddTrinkets(TextLine& model) const;
+  void AddSkins(TextLine& model) const;
+  TextLine CollectClay(const TextLine& skin) const;
 
-  const Line& line;
+  const TextLine& line;
   const TableEntry& tableEntry;
   const Parts& parts;
-  Line settings;
+  TextLine settings;
   struct ChosenPart {
-    std::string block;  // such as "ears"
-    const Line* part;   // the pet's choice from this block, such as "pointed"
+    std::string block;     // such as "ears"
+    const TextLine* part;  // the pet's choice from this block, such as "pointed"
 
     /// Whether this is a thing, and not a part of the pet's body.
     bool IsWornOrHeld() const { return block == "hat" || block == "light"; }

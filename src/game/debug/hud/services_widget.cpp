@@ -39,14 +39,14 @@ void ForceNextVariant(const Platform::ExperimentTable::Experiment& experiment) {
 }  // namespace
 
 void ServicesWidget::Initialize() {
-  AddNetworkAndFaults();
-  AddTime();
-  AddOutcomes();
-  AddSupportAndNotifications();
-  AddExperiments();
+  AddNetworkButtons();
+  AddAwayButtons();
+  AddOutcomeButtons();
+  AddSupportButtons();
+  AddExperimentButtons();
 }
 
-void ServicesWidget::AddNetworkAndFaults() {
+void ServicesWidget::AddNetworkButtons() {
   using Engine::Reachability, Platform::Faults;
   buttons->Add(
       "Network", [] { Engine::Device::SetNetwork(NetworkIsOn() ? Reachability::None : Reachability::WiFi); },
@@ -66,7 +66,7 @@ void ServicesWidget::AddNetworkAndFaults() {
 
 // These buttons simulate that the game was in the background for a while. The game can't be paused while it
 // handles a tap, so Engine::Post calls Away() later.
-void ServicesWidget::AddTime() {
+void ServicesWidget::AddAwayButtons() {
   for (const auto& [title, hours] :
        {std::pair{"Away an hour", 1}, {"Away a day", 24}, {"Away a week", 7 * 24}})
     buttons->Add(title, [seconds = hours * hourSeconds] {
@@ -75,7 +75,7 @@ void ServicesWidget::AddTime() {
 }
 
 /// These buttons decide how the next ad or purchase ends.
-void ServicesWidget::AddOutcomes() {
+void ServicesWidget::AddOutcomeButtons() {
   using Platform::AdResult;
   using Outcome = Platform::EmbeddedStore::Outcome;
   for (const auto& [title, result] : {std::pair{"Next ad finishes", AdResult::Finished},
@@ -89,7 +89,7 @@ void ServicesWidget::AddOutcomes() {
     buttons->Add(title, [next = outcome] { Platform::EmbeddedStore::SetNextOutcome(next); });
 }
 
-void ServicesWidget::AddSupportAndNotifications() {
+void ServicesWidget::AddSupportButtons() {
   using Platform::EmbeddedSupportChat;
   buttons->Add("Support replies", [] {
     if (auto* chat = EmbeddedSupportChat::Current()) chat->Reply("A reply from the debug menu.");
@@ -106,7 +106,7 @@ void ServicesWidget::AddSupportAndNotifications() {
 }
 
 /// Adds a button for each experiment. A tap forces the next variant, and the label shows which one is forced.
-void ServicesWidget::AddExperiments() {
+void ServicesWidget::AddExperimentButtons() {
   const auto table = Platform::ExperimentTable::Load();
   if (!table) return;
   for (const auto& experiment : table->experiments)

@@ -15,11 +15,11 @@ class ServicesWidget : public HUDWidget {
   void Initialize() override;
 
  private:
-  void AddNetworkAndFaults();
-  void AddTime();
-  void AddOutcomes();
-  void AddSupportAndNotifications();
-  void AddExperiments();
+  void AddNetworkButtons();
+  void AddAwayButtons();
+  void AddOutcomeButtons();
+  void AddSupportButtons();
+  void AddExperimentButtons();
 
   Engine::Ref<QIV::DebugButtons> buttons;
 };

@@ -19,7 +19,7 @@ struct LastAccount {
 
 /// Returns whether the robot plays another account than in the last frame. If so, also notes the progress.
 bool NoticeAccountSwitch(Robot& robot) {
-  std::string& lastId = robot.Memory<LastAccount>().id;
+  std::string& lastId = robot.DeviceMemory<LastAccount>().id;
   if (lastId == robot.AccountId()) return false;
   lastId = robot.AccountId();
   robot.NoteProgress();
@@ -46,7 +46,7 @@ bool HasReachedWantedAccount(Robot& robot, const AccountPlan& plan, bool hasJust
 /// account, ends this plan when it has done so, or has waited too long.
 void UpdateAccountPlan(Robot& robot) {
   if (robot.AccountId().empty()) return;
-  auto& plan = robot.Memory<AccountPlan>();
+  auto& plan = robot.DeviceMemory<AccountPlan>();
   if (plan.homeAccount.empty()) plan.homeAccount = robot.AccountId();  // the first account is the robot's own
   RememberPersonOfAccount(robot, plan);
   const bool hasJustSwitched = NoticeAccountSwitch(robot);

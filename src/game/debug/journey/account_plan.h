@@ -6,7 +6,7 @@
 
 namespace QIV::Debug {
 
-/// Stored for each robot (see Robot::Memory). An account can be connected with a person in the social
+/// Stored for each robot (see Robot::DeviceMemory). An account can be connected with a person in the social
 /// network. To return to the account, the robot logs in as this person.
 struct AccountPlan {
   static constexpr const char* anyoneElse = "anyone else";

@@ -36,18 +36,18 @@ std::string Describe(const ClockErrors& errors) {
 
 void SetInSettings(Robot& robot, Engine::Random& random) {
   constexpr float longestInSettings = 30;  // seconds
-  auto& errors = robot.Memory<ClockErrors>();
+  auto& errors = robot.DeviceMemory<ClockErrors>();
   errors.utc = RandomError(random);
   robot.Note("mishap: the device's clock is set " + Describe(errors));
   robot.PauseGameFor(double(random.Float(2, longestInSettings)), [&] { Apply(errors); });
 }
 
-void RestoreErrors(Robot& robot) { Apply(robot.Memory<ClockErrors>()); }
+void RestoreErrors(Robot& robot) { Apply(robot.DeviceMemory<ClockErrors>()); }
 
 void MaybeRebootDevice(Robot& robot, Engine::Random& random) {
   constexpr float chanceOfReboot = 0.15f, chanceOfEmptyBattery = 0.3f;
   if (random.Float() >= chanceOfReboot) return;
-  auto& errors = robot.Memory<ClockErrors>();
+  auto& errors = robot.DeviceMemory<ClockErrors>();
   // The device was switched on after the last run of the game, which may have ended only a second ago.
   SetTimeSinceBoot(errors, /*milliseconds=*/1000);
   const bool isClockLost = random.Float() < chanceOfEmptyBattery;

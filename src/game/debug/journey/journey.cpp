@@ -60,7 +60,7 @@ class CrashReportNotes : public Platform::ICrashReports {
 class Journey : public Engine::Tracked {
  public:
   explicit Journey(const JourneyOptions& options);
-  JourneyReport Make();
+  JourneyReport Run();
 
  private:
   enum class Purpose {
@@ -116,9 +116,9 @@ Journey::Journey(const JourneyOptions& options)
       guest("guest", ~options.seed, accounts),
       mishaps(options.seed ^ 0x5bd1e995, options.mishaps) {
   if (!options.shots.empty()) std::filesystem::create_directories(options.shots);
-  player.Memory<Thrift>().on = options.goal == "end";
-  player.Memory<Handicap>() = Handicap::Of(options.player);
-  if (!options.figures.empty() && !player.Memory<Thrift>().on)
+  player.DeviceMemory<ThriftyMode>().isOn = options.goal == "end";
+  player.DeviceMemory<Handicap>() = Handicap::Of(options.player);
+  if (!options.figures.empty() && !player.DeviceMemory<ThriftyMode>().isOn)
     throw std::invalid_argument("figures can only be written for the goal \"end\"");
   for (Robot* each : {&player, &guest}) {
     each->PrintNotes(options.log);
@@ -128,16 +128,16 @@ Journey::Journey(const JourneyOptions& options)
 
 /// Lets the player and the guest play in turns, until the player reaches the goal or a fault is found. Then
 /// runs the game of each once more, to finish the checks.
-JourneyReport Journey::Make() {
+JourneyReport Journey::Run() {
   while (!goalReached && report.fault.empty()) TakeTurn(IsGuestsTurn() ? guest : player);
   report.levels = CountLevelsWon();
   for (Robot* each : {&player, &guest}) {
     const bool hasPlayed = each->StartNumber() > 0;
     if (hasPlayed && report.fault.empty()) RunGame(*each, Purpose::FinishChecks);
     // Adds the screens, purchases and so on that a robot can meet, and whether this one has.
-    for (const auto& [name, wasMet] : each->Memory<Coverage>().met) report.met[name] |= wasMet;
+    for (const auto& [name, wasMet] : each->DeviceMemory<Coverage>().met) report.met[name] |= wasMet;
   }
-  const bool playerNeverPays = player.Memory<Thrift>().on;
+  const bool playerNeverPays = player.DeviceMemory<ThriftyMode>().isOn;
   if (playerNeverPays) CheckProgressWithoutPaying();
   return report;
 }
@@ -168,7 +168,7 @@ void Journey::TakeTurn(Robot& nextRobot) {
 /// Writes the figures that the options ask for. Fails the journey if the player has progressed too slowly
 /// without paying money (see checks/ledger.h), unless mishaps have slowed the player down.
 void Journey::CheckProgressWithoutPaying() {
-  const Ledger& ledger = player.Memory<Ledger>();
+  const Ledger& ledger = player.DeviceMemory<Ledger>();
   if (!options.figures.empty()) WriteFigures(ledger, options.player, options.figures);
   const std::string missedTargets = ledger.MissedTargets();
   if (!missedTargets.empty() && !mishaps.AreEnabled() && report.fault.empty())
@@ -304,7 +304,7 @@ bool Journey::IsDone() {
   if (purpose == Purpose::SendProgress) return SaveAndCheckSent();
   if (purpose == Purpose::FinishChecks) return robot->AreChecksSettled();
   if (robot == &guest) return mishaps.WantsQuit() || Engine::Frame::Time() > maxSecondsOfGuestsTurn;
-  goalReached = goal(player) && player.Memory<AccountPlan>().IsAtHome(player);
+  goalReached = goal(player) && player.DeviceMemory<AccountPlan>().IsAtHome(player);
   return goalReached || mishaps.WantsQuit();
 }
 
@@ -364,6 +364,6 @@ void Journey::HandleLogLine(const Engine::LogLine& line) {
 }
 }  // namespace
 
-JourneyReport MakeJourney(const JourneyOptions& options) { return Journey(options).Make(); }
+JourneyReport RunJourney(const JourneyOptions& options) { return Journey(options).Run(); }
 
 }  // namespace QIV::Debug

@@ -38,6 +38,6 @@ struct JourneyReport {
 };
 
 /// The same options lead to the same journey. Throws if options.goal is unknown, or if there is no content.
-JourneyReport MakeJourney(const JourneyOptions& options);
+JourneyReport RunJourney(const JourneyOptions& options);
 
 }  // namespace QIV::Debug

@@ -160,8 +160,8 @@ void WriteFigures(const Ledger& ledger, const std::string& player, const std::st
   std::ostringstream out;
   out << "# What players earn and spend if they never pay real money\n"
       << "Written by `./dev journey --until end --player " << player << " --figures FILE`. Each day the "
-      << "robot feeds its pets, tries the daily challenge, and wins up to " << Thrift::mainWinsADay
-      << " main levels and " << Thrift::eventWinsADay
+      << "robot feeds its pets, tries the daily challenge, and wins up to " << ThriftyMode::mainWinsADay
+      << " main levels and " << ThriftyMode::eventWinsADay
       << " of a collection event. It finishes each island, with its pets and its chest, "
       << "before it unlocks the next. The longest series of wins without enough coins to buy anything: "
       << ledger.mostWinsWithTooFewCoins << ".\n\n![Coins and islands](" << picture.filename().string()

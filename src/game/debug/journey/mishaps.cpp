@@ -45,16 +45,16 @@ void Mishaps::EndAll() {
 
 void Mishaps::ChoosePlayerKind(Robot& robot) {
   constexpr float chanceOfSlowHand = 0.3f;
-  robot.Memory<LessonWatch>().on = chosenMishaps->Has(Mishap::OfflineInTutorials);
+  robot.DeviceMemory<LessonWatch>().isOn = chosenMishaps->Has(Mishap::OfflineInTutorials);
   if (chosenMishaps->Has(Mishap::LongPresses) && Chance(chanceOfSlowHand))
     robot.SetShortestPress(double(random.Float(0.22f, 0.7f)));
 }
 
 void Mishaps::MaybeShareAccount(Robot& second, Robot& first) {
   constexpr float chanceOfSharing = 0.6f;
-  const std::string& person = first.Memory<AccountPlan>().homePerson;
+  const std::string& person = first.DeviceMemory<AccountPlan>().homePerson;
   if (chosenMishaps->Has(Mishap::SharedAccount) && !person.empty() && Chance(chanceOfSharing))
-    second.Memory<AccountPlan>().SwitchTo(second, person);
+    second.DeviceMemory<AccountPlan>().SwitchTo(second, person);
 }
 
 /// Keeps the network off and the disk full if that was so when the last run of the game ended.
@@ -93,14 +93,14 @@ bool Mishaps::HasSavedSinceFullDisk() const {
 void Mishaps::ForgetProgressAfterFullDisk(Robot& robot) {
   if (HasSavedSinceFullDisk()) return;
   robot.Note("may have lost progress that the full disk could not store");
-  robot.ForEachOwnAccount([](Memories& known) {
-    known = {};
-    auto& earnings = known.Of<Earnings>();
+  robot.ForEachOwnAccount([](Memories& accountMemories) {
+    accountMemories = {};
+    auto& earnings = accountMemories.Of<Earnings>();
     earnings.diskWasFull = true;  // so that the checks allow for lost progress
     earnings.mustRecount = true;
   });
   // The game may even have lost the account that this robot usually plays.
-  robot.Memory<AccountPlan>().ReplaceLostHomeAccount();
+  robot.DeviceMemory<AccountPlan>().ReplaceLostHomeAccount();
 }
 
 void Mishaps::Update(Robot& robot, double seconds) {
@@ -243,20 +243,20 @@ void Mishaps::DisturbService(Robot& robot) {
   constexpr float chanceOfBackend = 0.7f;
   const int index = Chance(chanceOfBackend) ? static_cast<int>(Service::Backend)
                                             : random.Int(0, std::size(Platform::allServices));
-  Faults& service = Faults::Of(Platform::allServices[index]);
+  Faults& serviceFaults = Faults::Of(Platform::allServices[index]);
   constexpr int lostConnection = 0, unavailable = 503;  // statuses of failed calls
   const int calls = random.Int(1, 6);
   std::string note = "mishap: service " + std::to_string(index);
   switch (random.Int(0, 3)) {
     case 0:
-      service.FailNext(calls, Chance(0.5f) ? unavailable : lostConnection);
+      serviceFaults.FailNext(calls, Chance(0.5f) ? unavailable : lostConnection);
       note += " fails " + std::to_string(calls) + " calls";
       break;
     case 1:
-      service.LoseNextAnswers(calls);
+      serviceFaults.LoseNextAnswers(calls);
       note += " loses " + std::to_string(calls) + " answers";
       break;
-    default: service.SetDelay(double(random.Float(0.1f, 5))); note += " is slow";
+    default: serviceFaults.SetDelay(double(random.Float(0.1f, 5))); note += " is slow";
   }
   robot.Note(note);
   faults.secondsLeft = double(random.Float(1, maxSecondsOfFaults));
@@ -305,7 +305,7 @@ void Mishaps::FillDisk(Robot& robot) {
 
 /// Does nothing if the robot couldn't return to its present account.
 void Mishaps::SwitchToOtherAccount(Robot& robot) {
-  auto& plan = robot.Memory<AccountPlan>();
+  auto& plan = robot.DeviceMemory<AccountPlan>();
   const bool canReturn = !robot.AccountMemory<ConnectedPerson>().id.empty();
   if (!plan.wantedPerson.empty() || !canReturn) return;
   robot.Note("mishap: wants to play another account");
@@ -315,7 +315,7 @@ void Mishaps::SwitchToOtherAccount(Robot& robot) {
 /// While the robot plays another account than its own, sometimes makes it switch back.
 void Mishaps::MaybeReturnToHomeAccount(Robot& robot, double seconds) {
   constexpr float meanSecondsAway = 40;
-  auto& plan = robot.Memory<AccountPlan>();
+  auto& plan = robot.DeviceMemory<AccountPlan>();
   const bool isAway = !robot.AccountId().empty() && !plan.IsAtHome(robot);
   const bool isAlreadySwitching = !plan.wantedPerson.empty(), canReturn = !plan.homePerson.empty();
   if (!isAway || isAlreadySwitching || !canReturn) return;
@@ -329,7 +329,7 @@ void Mishaps::MaybeReturnToHomeAccount(Robot& robot, double seconds) {
 bool Mishaps::ShouldStayForChallenge(Robot& robot) {
   constexpr float chanceOfProtection = 0.9f;
   const auto& seen = robot.AccountMemory<ChallengesSeen>();
-  return seen.seeksChallenges && seen.record && seen.record->IsUnfinished() && Chance(chanceOfProtection);
+  return seen.seeksChallenges && seen.progress && seen.progress->IsUnfinished() && Chance(chanceOfProtection);
 }
 
 double Mishaps::RandomPauseSeconds(Robot& robot) {

@@ -96,13 +96,13 @@ void Robot::Fail(std::string what) {
 /// Called when the game starts. The last run may have loaded progress from another device, and then ended
 /// before it could save that progress. Then only the backend has it, and the game must load it again.
 void Robot::NoticeUnsavedProgress() {
-  for (auto& [id, known] : accounts) {
-    const bool hasLoadedProgress = HasLatestProgress(known) && known.saveFileWhenLoaded;
+  for (auto& [id, knownAccount] : accounts) {
+    const bool hasLoadedProgress = HasLatestProgress(knownAccount) && knownAccount.saveFileWhenLoaded;
     if (!hasLoadedProgress) continue;
     // If the save file is still the same as when the game loaded the progress, that wasn't saved.
-    const bool hasSavedProgress = ReadSaveFile() != *known.saveFileWhenLoaded;
-    if (!hasSavedProgress) known.deviceWithLatestProgress = KnownAccount::onlyBackend;
-    known.saveFileWhenLoaded.reset();
+    const bool hasSavedProgress = ReadSaveFile() != *knownAccount.saveFileWhenLoaded;
+    if (!hasSavedProgress) knownAccount.deviceWithLatestProgress = KnownAccount::onlyBackend;
+    knownAccount.saveFileWhenLoaded.reset();
   }
 }
 
@@ -136,8 +136,8 @@ void Robot::RunChecks(double seconds) {
 }
 
 void Robot::ForEachOwnAccount(const std::function<void(Memories&)>& change) {
-  for (auto& [id, known] : accounts)
-    if (known.deviceWithLatestProgress == profile) change(known.memories);
+  for (auto& [id, knownAccount] : accounts)
+    if (knownAccount.deviceWithLatestProgress == profile) change(knownAccount.memories);
 }
 
 void Robot::LeaveAccount() {
@@ -158,25 +158,25 @@ void Robot::UpdateAccount() {
 /// Sets `account`. But if the account was last played on another device, first waits until the game has
 /// logged in, and so has loaded that progress. Until then, this is called in every frame.
 void Robot::BeginAccount(const std::string& id) {
-  KnownAccount& known = accounts[id];
-  const bool isNewAccount = known.deviceWithLatestProgress.empty();
-  const bool mustLoadProgress = !isNewAccount && !HasLatestProgress(known) && !Sight::IsLoggedIn();
+  KnownAccount& knownAccount = accounts[id];
+  const bool isNewAccount = knownAccount.deviceWithLatestProgress.empty();
+  const bool mustLoadProgress = !isNewAccount && !HasLatestProgress(knownAccount) && !Sight::IsLoggedIn();
   if (mustLoadProgress) {
     hasOutdatedProgress = true;
     return;
   }
-  if (!HasLatestProgress(known)) MoveToThisDevice(id, known);
+  if (!HasLatestProgress(knownAccount)) MoveToThisDevice(id, knownAccount);
   hasOutdatedProgress = false;
-  account = {id, &known.memories};
+  account = {id, &knownAccount.memories};
 }
 
 /// Remembers that from now on, this device has the account's latest progress.
-void Robot::MoveToThisDevice(const std::string& id, KnownAccount& known) {
+void Robot::MoveToThisDevice(const std::string& id, KnownAccount& knownAccount) {
   Note("plays the account " + id);
-  known.deviceWithLatestProgress = profile;
+  knownAccount.deviceWithLatestProgress = profile;
   // The game may not have saved the loaded progress yet. NoticeUnsavedProgress checks this at the next start.
   const bool hasJustLoadedProgress = hasOutdatedProgress;
-  if (hasJustLoadedProgress) known.saveFileWhenLoaded = ReadSaveFile();
+  if (hasJustLoadedProgress) knownAccount.saveFileWhenLoaded = ReadSaveFile();
 }
 
 /// Remembers the view that the robot sees. A new view becomes known when the robot has looked at it for a

@@ -43,7 +43,7 @@ class Robot {
   /// Returns this device's object of type T, in which rules and checks can store data. It survives restarts
   /// of the game.
   template <class T>
-  T& Memory() {
+  T& DeviceMemory() {
     return memories.Of<T>();
   }
   /// Returns the current account's object of type T, which all devices share. While AccountId() is empty, the
@@ -104,14 +104,14 @@ class Robot {
  private:
   void TapTargetWhenStill();
   /// Whether this device has the account's latest progress.
-  bool HasLatestProgress(const KnownAccount& known) const {
-    return known.deviceWithLatestProgress == profile;
+  bool HasLatestProgress(const KnownAccount& knownAccount) const {
+    return knownAccount.deviceWithLatestProgress == profile;
   }
   void NoticeUnsavedProgress();
   void LeaveOutdatedAccount();
   void UpdateAccount();
   void BeginAccount(const std::string& id);
-  void MoveToThisDevice(const std::string& id, KnownAccount& known);
+  void MoveToThisDevice(const std::string& id, KnownAccount& knownAccount);
   void LeaveAccount();
   void UpdateView(double seconds);
   void DelayNextAction() { busySecondsLeft = double(random.Float(0.1f, 0.4f)); }

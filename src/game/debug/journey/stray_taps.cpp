@@ -75,7 +75,7 @@ void StrayTaps::Update(Robot& robot, double seconds) {
   const float maxSeconds = robot.Chance(chanceOfBurst) ? maxSecondsInBurst : maxSecondsBetweenBursts;
   secondsUntilNext = double(robot.Random().Float(0, maxSeconds));
   if (MayTapNow(robot)) {
-    robot.Memory<Thrift>().makesStrayTaps = true;  // so an unplanned purchase dialog is no fault
+    robot.DeviceMemory<ThriftyMode>().makesStrayTaps = true;  // so an unplanned purchase dialog is no fault
     if (secondTap)
       TapByAccident(robot, *secondTap);
     else

@@ -4,10 +4,10 @@
 
 namespace QIV::Debug {
 
-/// Stored for each robot (see Robot::Memory). The rules are in rules/thrift.cpp.
-struct Thrift {
+/// Stored for each robot (see Robot::DeviceMemory). The rules are in rules/thrift.cpp.
+struct ThriftyMode {
   static constexpr int mainWinsADay = 10, eventWinsADay = 5;
-  bool on = false;
+  bool isOn = false;
   bool makesStrayTaps = false;  // these may choose something too expensive
 };
 

@@ -19,21 +19,21 @@ std::vector<UI::PetOffer> MissingPets() {
 }
 }  // namespace
 
-std::vector<Ware> Orders() {
+std::vector<Item> OrderBoardItems() {
   auto& upgrades = IslandUpgradeService::Instance();
   const auto& island = *upgrades.GetIslandUpgradeData();
-  std::vector<Ware> orders;
+  std::vector<Item> items;
   for (const bool isMajor : {true, false})  // large and small upgrades
     for (const auto& upgrade : island.Entries(isMajor))
       if (upgrades.IsUpgradeAvailable(upgrade.Id, isMajor))
-        orders.push_back({.name = upgrade.Id, .price = upgrades.GetIslandUpgradeCost(upgrade.Id)});
+        items.push_back({.name = upgrade.Id, .price = upgrades.GetIslandUpgradeCost(upgrade.Id)});
   if (upgrades.IsIslandFullyUpgraded() && !upgrades.IsLastIsland() && !upgrades.IsNextIslandUnlocked())
-    orders.push_back({.name = std::string(nextIsland), .price = island.NextIslandUnlock.Coins});
-  return orders;
+    items.push_back({.name = std::string(nextIsland), .price = island.NextIslandUnlock.Coins});
+  return items;
 }
 
-std::vector<Ware> Pets() {
-  std::vector<Ware> pets;
+std::vector<Item> PetsForSale() {
+  std::vector<Item> pets;
   if (!UI::MayBuyAnotherPet()) return pets;
   for (const UI::PetOffer& offer : MissingPets())
     if (offer.IsUnlocked())

@@ -5,7 +5,7 @@
 
 namespace QIV::Debug::Wares {
 
-struct Ware {
+struct Item {
   std::string name;  // of the object that shows it on the order board or in the pet shop
   int price = 0;
   int level = 0;  // from which a pet is for sale
@@ -13,9 +13,9 @@ struct Ware {
 inline constexpr std::string_view nextIsland = "NextIsland";
 
 /// The lines of the current island's order board, from the top.
-std::vector<Ware> Orders();
+std::vector<Item> OrderBoardItems();
 /// The pets that the shop would sell on the current island, in the order of its pages.
-std::vector<Ware> Pets();
+std::vector<Item> PetsForSale();
 /// Counts the pets that the player lacks, including those that the shop only sells later.
 int CountMissingPets();
 

@@ -49,7 +49,7 @@ TEST(IslandJourney, OnAFinishedIslandTheRobotTapsAndFeedsPetsAndOpensTheChestWit
   };
   // The way to level 7 is long enough for the robot to do all of this.
   const Debug::JourneyReport report =
-      Debug::MakeJourney({.goal = "level:7", .tutorials = false, .beforeFrame = beforeFrame});
+      Debug::RunJourney({.goal = "level:7", .tutorials = false, .beforeFrame = beforeFrame});
   EXPECT_EQ(report.fault, "");
   EXPECT_TRUE(hasTappedPet);
   EXPECT_TRUE(hasFedPets);

@@ -26,7 +26,7 @@
 
 namespace {
 
-using QIV::Debug::MakeJourney;
+using QIV::Debug::RunJourney;
 using Step = QIV::FTUE::FTUEStep;
 
 /// Loads the record of a player who is far beyond the first tutorials, which ends them.
@@ -59,7 +59,7 @@ TEST(Tutorials, ShowsEveryLessonAndReportsTheMilestonesOnceAndInOrder) {
 
 // A robot plays the whole tutorial, and reports the first fault.
 TEST(Tutorials, GoesOnIfTheGameIsKilledAtAnyStep) {
-  const auto report = MakeJourney({.goal = "tutorial", .killAtEachStep = true});
+  const auto report = RunJourney({.goal = "tutorial", .killAtEachStep = true});
   EXPECT_EQ(report.fault, "");
   EXPECT_GT(report.kills, 50) << "the game must be killed at each step, and there are more than 50";
 }
@@ -77,7 +77,7 @@ TEST(Tutorials, TeachesTheFirstLevelAgainToAPlayerWhoWasInterruptedInIt) {
 
 // A robot plays the whole tutorial, and reports the first fault.
 TEST(Tutorials, GoesOnForAPlayerWhoTapsAnywhereAndPressesTheBackKey) {
-  EXPECT_EQ(MakeJourney({.goal = "tutorial", .strayTaps = true}).fault, "");
+  EXPECT_EQ(RunJourney({.goal = "tutorial", .strayTaps = true}).fault, "");
 }
 
 TEST(Tutorials, HoweverAStepEndsInputAndItsButtonWorkAgain) {

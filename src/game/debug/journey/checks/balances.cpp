@@ -19,7 +19,7 @@ namespace QIV::Debug {
 namespace {
 using Counts = std::map<std::string, int>;  // a missing count means 0
 
-constexpr double quietBeforeAudit = 2, betweenAudits = 8;  // seconds
+constexpr double secondsQuietBeforeAudit = 2, secondsBetweenAudits = 8;
 // A single difference is no fault, as game and backend may add a new life at different times.
 constexpr int differencesForFault = 3;
 
@@ -96,7 +96,7 @@ std::string TextOf(const Counts& counts) {
 bool AreEarningsComplete(const Earnings& earnings) {
   // Opened chests can't be counted before the islands are loaded.
   const bool areIslandsLoaded = !ServiceLocator::GetBackendService()->GetIslandData().empty();
-  return !earnings.hasOpenStoreOrder && areIslandsLoaded;
+  return !earnings.hasUnconfirmedOrder && areIslandsLoaded;
 }
 
 void FailForWrongBalances(Robot& robot, const Earnings::Amounts& expected) {
@@ -105,11 +105,11 @@ void FailForWrongBalances(Robot& robot, const Earnings::Amounts& expected) {
 }
 
 /// Fails the journey if the coins and gems aren't those that the player should have.
-void CheckOwnedAmounts(Robot& robot, Earnings& earnings, const Earnings::Amounts& owned) {
+void CompareWithExpectedBalances(Robot& robot, Earnings& earnings, const Earnings::Amounts& balances) {
   const int levelsWon = Backend::UserService::Instance().CurrentLevel;
   // The game may have lost the last changes if it was killed. So this also accepts balances without them.
   const Earnings::Amounts linkReward = earnings.unpaidLinkReward;  // may have been paid by now
-  const bool areBalancesRight = earnings.ResolveUncertainChanges(owned, levelsWon, linkReward);
+  const bool areBalancesRight = earnings.ResolveUncertainChanges(balances, levelsWon, linkReward);
   if (!areBalancesRight) FailForWrongBalances(robot, earnings.ExpectedBalances(levelsWon));
 }
 
@@ -125,13 +125,13 @@ void CompareWithEarnings(Robot& robot) {
   auto& earnings = robot.AccountMemory<Earnings>();
   if (!AreEarningsComplete(earnings)) return;
   const Backend::UserService& user = Backend::UserService::Instance();
-  const Earnings::Amounts owned{user.Coins.Value(), user.Gems.Value()};
+  const Earnings::Amounts balances{user.Coins.Value(), user.Gems.Value()};
   // After the disk was full, the game may have lost some earnings. So count anew from the present balances.
   if (earnings.mustRecount) {
-    earnings = {.startingAmounts = owned, .diskWasFull = true};
+    earnings = {.startingAmounts = balances, .diskWasFull = true};
     return;
   }
-  CheckOwnedAmounts(robot, earnings, owned);
+  CompareWithExpectedBalances(robot, earnings, balances);
   CheckPaidBundle(robot, earnings);
 }
 
@@ -171,13 +171,13 @@ void CheckLastShownWin(Robot& robot) {
 /// Fails the journey if game and backend differ several times in a row.
 void CompareWithBackend(Robot& robot, const Counts& gameCounts, Counts backendCounts) {
   backendCounts = WithoutHarmlessDifferences(backendCounts, gameCounts, robot.AccountMemory<Earnings>());
-  auto& audit = robot.Memory<Audit>();
+  auto& audit = robot.DeviceMemory<Audit>();
   audit.hasMatched = AreSame(gameCounts, backendCounts);
   if (audit.hasMatched) {
     audit.differences = 0;
     return CompareWithEarnings(robot);
   }
-  audit.dueAt = robot.PlayTime() + quietBeforeAudit;  // compare again soon
+  audit.dueAt = robot.PlayTime() + secondsQuietBeforeAudit;  // compare again soon
   if (++audit.differences == differencesForFault)
     robot.Fail("the game has" + TextOf(gameCounts) + ", but the backend has" + TextOf(backendCounts) +
                ", though the action queue is empty");
@@ -195,12 +195,12 @@ void CheckBalances(Robot& robot, const Counts& countsAtRequest, const Counts& ba
 /// Asks the backend for the player's balances from time to time, while nothing can change them.
 void AuditWhenQuiet(Robot& robot) {
   if (robot.AccountId().empty()) return;
-  auto& audit = robot.Memory<Audit>();
+  auto& audit = robot.DeviceMemory<Audit>();
   // The wait begins anew while the backend is busy, and when the game has been restarted.
   if (audit.startNumber != robot.StartNumber() || !BackendIsQuiet())
-    audit = {.startNumber = robot.StartNumber(), .dueAt = robot.PlayTime() + quietBeforeAudit};
+    audit = {.startNumber = robot.StartNumber(), .dueAt = robot.PlayTime() + secondsQuietBeforeAudit};
   if (robot.PlayTime() < audit.dueAt) return;
-  audit.dueAt = robot.PlayTime() + betweenAudits;
+  audit.dueAt = robot.PlayTime() + secondsBetweenAudits;
   const Engine::Json requestedData{
       {"GetUserInventory", true}, {"GetUserVirtualCurrency", true}, {"GetUserData", true}};
   Backend::BackendClient::Instance().Call(
@@ -212,7 +212,7 @@ void AuditWhenQuiet(Robot& robot) {
 }
 
 const Check balancesCheck("balances", AuditWhenQuiet,
-                          [](Robot& robot) { return robot.Memory<Audit>().hasMatched; });
+                          [](Robot& robot) { return robot.DeviceMemory<Audit>().hasMatched; });
 }  // namespace
 
 }  // namespace QIV::Debug

@@ -24,29 +24,29 @@ struct ScheduleCheck {
 /// challenge. When the clock is right again, the old challenge must continue with this progress.
 struct ConfirmedProgress {
   std::string accountId;
-  std::optional<DailyChallengePlayerVO> record;
+  std::optional<DailyChallengePlayerVO> progress;
 };
 
 /// Returns the ConfirmedProgress of the current account. It is empty if the robot has just switched to the
 /// account, or has forgotten it.
 ConfirmedProgress& ConfirmedProgressOfAccount(Robot& robot) {
-  auto& confirmed = robot.Memory<ConfirmedProgress>();
-  const bool knowsAccount = robot.AccountMemory<ChallengesSeen>().record.has_value();
+  auto& confirmed = robot.DeviceMemory<ConfirmedProgress>();
+  const bool knowsAccount = robot.AccountMemory<ChallengesSeen>().progress.has_value();
   if (!knowsAccount || confirmed.accountId != robot.AccountId()) confirmed = {robot.AccountId(), {}};
   return confirmed;
 }
 
 /// Whether the game started the challenge before its date, because the device's clock was wrong. The backend
 /// then refuses the reward.
-bool StartedTooEarly(const DailyChallengePlayerVO& record) {
+bool StartedTooEarly(const DailyChallengePlayerVO& progress) {
   const auto& running = DailyChallengeService::Instance().DailyChallenge();
-  return running && running->Id == record.Id && record.Id != DailyChallengeService::TUTORIAL_ID &&
+  return running && running->Id == progress.Id && progress.Id != DailyChallengeService::TUTORIAL_ID &&
          !TimeProviderService::Instance().IsServerTimeAvailable() &&
          running->StartDateUtc.time_since_epoch().count() > Engine::Clock::TrueUtcMilliseconds();
 }
 
-std::pair<int, int> ThemeAndLevel(const DailyChallengePlayerVO& record) {
-  return {record.ThemeIndex, record.LevelIndex};
+std::pair<int, int> ThemeAndLevel(const DailyChallengePlayerVO& progress) {
+  return {progress.ThemeIndex, progress.LevelIndex};
 }
 
 bool HasLostProgress(const DailyChallengePlayerVO& before, const DailyChallengePlayerVO& now) {
@@ -79,8 +79,8 @@ bool IsLossDueToFullDisk(Robot& robot, const DailyChallengePlayerVO& before,
 
 /// Returns the last progress that the robot has seen in this challenge, or null.
 const DailyChallengePlayerVO* FindLastProgress(Robot& robot, const std::string& challengeId) {
-  const auto& lastSeen = robot.AccountMemory<ChallengesSeen>().record;
-  const auto& confirmed = ConfirmedProgressOfAccount(robot).record;
+  const auto& lastSeen = robot.AccountMemory<ChallengesSeen>().progress;
+  const auto& confirmed = ConfirmedProgressOfAccount(robot).progress;
   if (lastSeen && lastSeen->Id == challengeId) return &*lastSeen;
   // If a wrong clock had replaced this challenge by another for a while, `lastSeen` is about the other one.
   if (confirmed && confirmed->Id == challengeId) return &*confirmed;
@@ -89,7 +89,7 @@ const DailyChallengePlayerVO* FindLastProgress(Robot& robot, const std::string& 
 
 /// Notes that the player has joined a challenge, or has won or lost a level.
 void NoteNews(Robot& robot, const DailyChallengePlayerVO& now) {
-  const auto& lastSeen = robot.AccountMemory<ChallengesSeen>().record;
+  const auto& lastSeen = robot.AccountMemory<ChallengesSeen>().progress;
   const bool isNewChallenge = !lastSeen || lastSeen->Id != now.Id;
   if (!isNewChallenge) return NotePlayedLevel(robot, *lastSeen, now);
   robot.Note("joins the challenge " + now.Id);
@@ -103,9 +103,9 @@ bool IsChallengeRunning(const std::string& id) {
 
 /// Remembers the progress, to compare it with the progress in the next frame.
 void RememberProgress(Robot& robot, const DailyChallengePlayerVO& now) {
-  robot.AccountMemory<ChallengesSeen>().record = now;
+  robot.AccountMemory<ChallengesSeen>().progress = now;
   const bool isClockRight = TimeProviderService::Instance().IsServerTimeAvailable();
-  if (isClockRight && IsChallengeRunning(now.Id)) ConfirmedProgressOfAccount(robot).record = now;
+  if (isClockRight && IsChallengeRunning(now.Id)) ConfirmedProgressOfAccount(robot).progress = now;
 }
 
 /// Fails the journey if the challenge has lost progress. Otherwise, remembers its present progress.
@@ -153,7 +153,7 @@ void RememberWaitingReward(Robot& robot) {
 }
 
 /// Adds each reward to the Earnings as soon as the player has claimed it.
-void CountClaimedRewards(Robot& robot) {
+void RecordClaimedRewards(Robot& robot) {
   auto& seen = robot.AccountMemory<ChallengesSeen>();
   for (const auto& [id, contents] : seen.offeredRewards) {
     const bool isCounted = seen.claimedRewards.contains(id);
@@ -171,7 +171,7 @@ void CheckSchedule(Robot& robot, const DailyChallengeService& service) {
   const bool hasJustWon = Sight::Level() && Sight::Level()->State() == Gameplay::GameplayService::States::Won;
   const bool startIsOverdue = service.IsAbleToStart() && !hasJustWon;
   const bool endIsOverdue = service.IsRunning() && service.TimeLeft() < 0;
-  double& lastOnScheduleAt = robot.Memory<ScheduleCheck>().lastOnScheduleAt;
+  double& lastOnScheduleAt = robot.DeviceMemory<ScheduleCheck>().lastOnScheduleAt;
   if (!startIsOverdue && !endIsOverdue)
     lastOnScheduleAt = robot.PlayTime();
   else if (robot.PlayTime() > lastOnScheduleAt + maxSecondsOffSchedule)
@@ -181,15 +181,15 @@ void CheckSchedule(Robot& robot, const DailyChallengeService& service) {
 /// Runs in every frame. Checks the progress, the rewards and the dates of the daily challenges.
 void CheckChallenges(Robot& robot) {
   if (!Sight::GameIsLoaded() || Engine::Simulation::Killed()) return;
-  const auto& lastRecord = robot.AccountMemory<ChallengesSeen>().record;
+  const auto& lastProgress = robot.AccountMemory<ChallengesSeen>().progress;
   const DailyChallengeService& service = DailyChallengeService::Instance();
   if (service.PlayerData())
     UpdateChallengeProgress(robot, *service.PlayerData());
-  else if (lastRecord)
-    robot.Fail("the record of the challenge " + lastRecord->Id + " is lost");
+  else if (lastProgress)
+    robot.Fail("the record of the challenge " + lastProgress->Id + " is lost");
   RememberRewardOfTheme(robot);
   RememberWaitingReward(robot);
-  CountClaimedRewards(robot);
+  RecordClaimedRewards(robot);
   CheckSchedule(robot, service);
 }
 

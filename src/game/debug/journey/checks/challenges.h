@@ -14,7 +14,7 @@ namespace QIV::Debug {
 struct ChallengesSeen {
   /// The last progress seen. Progress in the frame in which the game is killed doesn't count, as it may not
   /// be saved.
-  std::optional<DailyChallengePlayerVO> record;
+  std::optional<DailyChallengePlayerVO> progress;
   std::set<std::string> played;  // challenges in which a level was won or lost
   // By the reward's id.
   std::map<std::string, Earnings::Amounts> offeredRewards;

@@ -64,7 +64,7 @@ void AddUnclaimedRewards(Earnings& earnings, const GroupSeen& group) {
 }
 
 /// Called when the event of the robot's group is over.
-void CountRewardsOfFinishedGroup(Robot& robot, const GroupSeen& group) {
+void RecordRewardsOfFinishedGroup(Robot& robot, const GroupSeen& group) {
   robot.Note("has finished " + group.eventId + " at " + std::to_string(group.totalItems) + " items");
   AddUnclaimedRewards(robot.AccountMemory<Earnings>(), group);
   const bool hasReachedReward =
@@ -76,7 +76,7 @@ void CountRewardsOfFinishedGroup(Robot& robot, const GroupSeen& group) {
 
 /// Adds a claimed reward to the Earnings. An index without a reward means that the event ended before the
 /// robot saw its rewards.
-void CountClaimedReward(Robot& robot, const GroupSeen& group, int index) {
+void RecordClaimedReward(Robot& robot, const GroupSeen& group, int index) {
   if (index >= std::ssize(group.rewards)) return;
   const auto& reward = group.rewards[static_cast<std::size_t>(index)];
   robot.Note("has claimed " + reward.itemId);
@@ -90,7 +90,7 @@ void CountClaimedReward(Robot& robot, const GroupSeen& group, int index) {
 void CheckClaimedRewards(Robot& robot, GroupSeen& seen, const std::vector<int>& claimedInGame) {
   for (const int index : claimedInGame) {
     const bool isNew = seen.claimed.insert(index).second;
-    if (isNew) CountClaimedReward(robot, seen, index);
+    if (isNew) RecordClaimedReward(robot, seen, index);
   }
   // `seen.claimed` contains every reward that was ever claimed, and each only once. The game's list is longer
   // if it contains a reward twice, and shorter if the game has forgotten a claim.
@@ -98,7 +98,7 @@ void CheckClaimedRewards(Robot& robot, GroupSeen& seen, const std::vector<int>& 
     robot.Fail("a reward of " + seen.eventId + " is claimed twice, or can be claimed again");
 }
 
-/// Remembers the state of the group, so that CountRewardsOfFinishedGroup knows it after the event.
+/// Remembers the state of the group, so that RecordRewardsOfFinishedGroup knows it after the event.
 void UpdateGroupSeen(GroupSeen& seen, const GroupPayload& group) {
   const CollectionEventService& event = CollectionEventService::Instance();
   seen.eventId = group.id;
@@ -121,7 +121,7 @@ void FinishLastGroup(Robot& robot, const GroupPayload* currentGroup) {
   auto& lastGroup = robot.AccountMemory<GroupSeen>();
   const bool isStillInGroup = currentGroup && currentGroup->id == lastGroup.eventId;
   if (lastGroup.eventId.empty() || isStillInGroup) return;
-  CountRewardsOfFinishedGroup(robot, lastGroup);
+  RecordRewardsOfFinishedGroup(robot, lastGroup);
   lastGroup = {};
 }
 
@@ -146,7 +146,7 @@ void CheckRewardsOfGroup(Robot& robot) {
   if (group) CheckCurrentGroup(robot, *group);
 }
 
-void CountEventWin(Robot& robot, const std::string& levelName) {
+void RecordEventWin(Robot& robot, const std::string& levelName) {
   robot.Note("has won " + levelName);
   // CheckItemsWon compares the items with those that the game has counted.
   robot.AccountMemory<GroupSeen>().itemsWon += CollectionEventService::Instance().ItemsPerLevel();
@@ -205,13 +205,13 @@ void FollowEventLevel(Robot& robot, EventLevelSeen& seen, const Gameplay::Gamepl
   const bool isWinUncounted = !seen.eventOfUncountedWin.empty();
   if (isWinUncounted && HasGameCountedWin(seen.eventOfUncountedWin)) {
     seen.eventOfUncountedWin.clear();
-    CountEventWin(robot, name);
+    RecordEventWin(robot, name);
   }
 }
 
 /// Runs in every frame.
 void CheckEventLevel(Robot& robot) {
-  auto& seen = robot.Memory<EventLevelSeen>();
+  auto& seen = robot.DeviceMemory<EventLevelSeen>();
   const Gameplay::GameplayService* level = Sight::Level();
   const bool isEventLevel = level && level->GameplayMode() == Gameplay::GameplayMode::CollectionEvent;
   if (isEventLevel)

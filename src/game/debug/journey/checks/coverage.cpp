@@ -73,9 +73,9 @@ void EnsureListening(CoverageWatch& watch, int startNumber) {
 
 /// Runs in every frame. Notes each screen that opens, and listens for backend functions and tutorial steps.
 void UpdateCoverage(Robot& robot) {
-  auto& watch = robot.Memory<CoverageWatch>();
+  auto& watch = robot.DeviceMemory<CoverageWatch>();
   if (!watch.coverage) {  // in the first frame
-    watch.coverage = &robot.Memory<Coverage>();
+    watch.coverage = &robot.DeviceMemory<Coverage>();
     ListScreensAndFunctions(*watch.coverage);
   }
   EnsureListening(watch, robot.StartNumber());

@@ -5,7 +5,7 @@
 
 namespace QIV::Debug {
 
-/// Stored for each robot (see Robot::Memory).
+/// Stored for each robot (see Robot::DeviceMemory).
 struct Coverage {
   std::map<std::string, bool> met;  // copied into JourneyReport::met
 };

@@ -35,7 +35,7 @@ static Earnings::Amounts SumOfCombination(const std::vector<Earnings::Amounts>& 
   return sum;
 }
 
-bool Earnings::ResolveUncertainChanges(const Amounts& owned, int levelsWon, const Amounts& linkReward) {
+bool Earnings::ResolveUncertainChanges(const Amounts& balances, int levelsWon, const Amounts& linkReward) {
   std::vector<Amounts> changes{linkReward};
   changes.insert(changes.end(), uncertainChanges.begin(), uncertainChanges.end());
   // Try each combination of the changes, until one explains the balances.
@@ -44,7 +44,7 @@ bool Earnings::ResolveUncertainChanges(const Amounts& owned, int levelsWon, cons
     const Amounts happened = SumOfCombination(changes, combination);
     Amounts expected = ExpectedBalances(levelsWon);
     expected += happened;
-    if (expected != owned) continue;
+    if (expected != balances) continue;
     certainChanges += happened;
     uncertainChanges.clear();
     const bool containsLinkReward = combination & 1;  // it is the first of the changes
@@ -91,34 +91,34 @@ Earnings::Amounts PayOfLastWin() {
 const RewardData* Rewards() { return ServiceLocator::GetBackendService()->GetRewardData(); }
 
 /// Every new account must begin with the coins and gems of the first account that the robot has seen.
-Earnings::Amounts UsualStartingAmounts(Robot& robot, const Earnings::Amounts& owned) {
-  auto& usualAmounts = robot.Memory<NewAccountBalances>().amounts;
+Earnings::Amounts UsualStartingAmounts(Robot& robot, const Earnings::Amounts& balances) {
+  auto& usualAmounts = robot.DeviceMemory<NewAccountBalances>().amounts;
   const bool isFirstAccount = !usualAmounts;
-  if (isFirstAccount) usualAmounts = owned;
+  if (isFirstAccount) usualAmounts = balances;
   return *usualAmounts;
 }
 
 /// Fails the journey if a new account has other coins and gems than its `startingAmounts`. It may also have
 /// the reward for connecting with friends.
-void CheckNewAccount(Robot& robot, Earnings& earnings, const Earnings::Amounts& owned) {
+void CheckNewAccount(Robot& robot, Earnings& earnings, const Earnings::Amounts& balances) {
   const Earnings::Amounts linkReward = AmountsOf(Rewards()->FacebookLinkReward());
-  const bool areBalancesRight = earnings.ResolveUncertainChanges(owned, /*levelsWon=*/0, linkReward);
+  const bool areBalancesRight = earnings.ResolveUncertainChanges(balances, /*levelsWon=*/0, linkReward);
   if (!areBalancesRight)
-    robot.Fail("a new account has " + std::to_string(owned.coins) + " coins and " +
-               std::to_string(owned.gems) + " gems, unlike other new accounts");
+    robot.Fail("a new account has " + std::to_string(balances.coins) + " coins and " +
+               std::to_string(balances.gems) + " gems, unlike other new accounts");
 }
 
 /// Starts to count what the player of this account earns and spends.
 void StartCounting(Robot& robot, Earnings& earnings) {
   const Backend::UserService& user = Backend::UserService::Instance();
-  const Earnings::Amounts owned{user.Coins.Value(), user.Gems.Value()};
+  const Earnings::Amounts balances{user.Coins.Value(), user.Gems.Value()};
   // After the disk was full, the robot has forgotten its old accounts, and counts again from what they own.
   const bool isForgottenAccount = earnings.mustRecount;
   if (isForgottenAccount) {
-    earnings.startingAmounts = owned;
+    earnings.startingAmounts = balances;
   } else {
-    earnings.startingAmounts = UsualStartingAmounts(robot, owned);
-    CheckNewAccount(robot, earnings, owned);
+    earnings.startingAmounts = UsualStartingAmounts(robot, balances);
+    CheckNewAccount(robot, earnings, balances);
   }
 }
 
@@ -131,7 +131,7 @@ void ExpectRewardForConnecting(Earnings& earnings) {
 }
 
 /// Adds the pay for a level to the Earnings as soon as the player has won it.
-void CountLevelPay(Robot& robot, Earnings& earnings) {
+void RecordLevelPay(Robot& robot, Earnings& earnings) {
   const int levelsWon = Backend::UserService::Instance().CurrentLevel;
   const LastSeenWins before = robot.AccountMemory<LastSeenWins>();
   robot.AccountMemory<LastSeenWins>() = {robot.StartNumber(), levelsWon};
@@ -155,7 +155,7 @@ void UpdateEarnings(Robot& robot) {
   const bool areRewardsLoaded = Rewards() != nullptr;
   if (areRewardsLoaded && isAccountLoaded && !earnings.startingAmounts) StartCounting(robot, earnings);
   if (areRewardsLoaded) ExpectRewardForConnecting(earnings);
-  CountLevelPay(robot, earnings);
+  RecordLevelPay(robot, earnings);
 }
 
 const Check earningsCheck("earnings", UpdateEarnings);

@@ -27,9 +27,9 @@ struct Earnings {
   /// account gets it once.
   Amounts unpaidLinkReward{};
   bool isLinkRewardPaid = false;
-  bool hasOpenStoreOrder = false;  // paid but perhaps not granted yet, so balances can't be compared
-  bool diskWasFull = false;        // the disk was full, so the game may have lost progress
-  bool mustRecount = false;        // the disk was full, so count again from the current balances
+  bool hasUnconfirmedOrder = false;  // paid but perhaps not granted yet, so balances can't be compared
+  bool diskWasFull = false;          // the disk was full, so the game may have lost progress
+  bool mustRecount = false;          // the disk was full, so count again from the current balances
   /// A bundle that the player has just paid for. Cleared as soon as some of its contents arrive. If nothing
   /// arrives, the journey fails.
   struct {
@@ -48,8 +48,8 @@ struct Earnings {
   /// The balances that the account should have after `levelsWon` levels.
   Amounts ExpectedBalances(int levelsWon) const;
   /// Finds out which of the uncertain changes have happened, and whether `linkReward` was paid: those that
-  /// lead to the balances `owned`. Returns false if no combination of them does.
-  bool ResolveUncertainChanges(const Amounts& owned, int levelsWon, const Amounts& linkReward);
+  /// lead to these `balances`. Returns false if no combination of them does.
+  bool ResolveUncertainChanges(const Amounts& balances, int levelsWon, const Amounts& linkReward);
 };
 
 }  // namespace QIV::Debug

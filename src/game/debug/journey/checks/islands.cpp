@@ -66,7 +66,7 @@ void CheckSavedBuildings(Robot& robot, int count) {
 }
 
 /// Called when the player has built something. Subtracts its price from the Earnings.
-void CountNewBuilding(Robot& robot, int price) {
+void RecordNewBuilding(Robot& robot, int price) {
   robot.Note("builds for " + std::to_string(price) + " coins");
   robot.NoteProgress();
   const bool isSaved = !Engine::Simulation::Killed();  // a killed game may have lost the purchase
@@ -88,7 +88,7 @@ void UpdateBuildings(Robot& robot) {
   CheckSavedBuildings(robot, now.count);
   // Players build one thing at a time. If there are more new ones, the game has loaded them.
   const bool hasJustBuilt = isSameRun && now.count == before.count + 1;
-  if (hasJustBuilt) CountNewBuilding(robot, /*price=*/now.totalPrice - before.totalPrice);
+  if (hasJustBuilt) RecordNewBuilding(robot, /*price=*/now.totalPrice - before.totalPrice);
 }
 
 const Check islandsCheck("islands", UpdateBuildings);

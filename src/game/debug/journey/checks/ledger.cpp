@@ -71,10 +71,10 @@ struct LedgerListener {
 /// Adds the listeners after each start of the game, as a restart removes them.
 void ListenAfterStart(Robot& robot) {
   using Engine::Listen;
-  auto& listener = robot.Memory<LedgerListener>();
+  auto& listener = robot.DeviceMemory<LedgerListener>();
   if (listener.listeningSinceStart == robot.StartNumber()) return;
   listener.listeningSinceStart = robot.StartNumber();
-  listener.ledger = &robot.Memory<Ledger>();
+  listener.ledger = &robot.DeviceMemory<Ledger>();
   Backend::DooberingService::Instance().OnGranted.RegisterListener(
       Listen<&LedgerListener::CountPetReward>(&listener));
   DailyChallengeService::Instance().OnDailyChallengeFinished.RegisterListener(
@@ -135,9 +135,9 @@ void UpdateCoins(Ledger& ledger, const Earnings& earnings) {
 }
 
 bool CanAffordSomething(int coins) {
-  const auto isAffordable = [coins](const Wares::Ware& ware) { return ware.price <= coins; };
-  return std::ranges::any_of(Wares::Orders(), isAffordable) ||
-         std::ranges::any_of(Wares::Pets(), isAffordable);
+  const auto isAffordable = [coins](const Wares::Item& ware) { return ware.price <= coins; };
+  return std::ranges::any_of(Wares::OrderBoardItems(), isAffordable) ||
+         std::ranges::any_of(Wares::PetsForSale(), isAffordable);
 }
 
 struct LastScreen {
@@ -147,7 +147,7 @@ struct LastScreen {
 /// When the player returns to the island, or the coins change there, updates what was earned and spent.
 void UpdateTotalsOnIsland(Robot& robot, Ledger& ledger) {
   const bool isOnIsland = dynamic_cast<const Metagame::UI::MetagameUI*>(Sight::TopScreen());
-  bool& wasOnIsland = robot.Memory<LastScreen>().wasIsland;
+  bool& wasOnIsland = robot.DeviceMemory<LastScreen>().wasIsland;
   const bool hasJustArrived = isOnIsland && !wasOnIsland;
   wasOnIsland = isOnIsland;
   const bool haveCoinsChanged =
@@ -159,7 +159,7 @@ void UpdateTotalsOnIsland(Robot& robot, Ledger& ledger) {
   if (CanAffordSomething(ledger.now.coins)) ledger.winsWithTooFewCoins = 0;
 }
 
-void CountMainWins(Ledger& ledger) {
+void UpdateMainWins(Ledger& ledger) {
   const int mainWins = Backend::UserService::Instance().CurrentLevel;
   // UpdateTotalsOnIsland sets this back to 0 if the player can buy something.
   if (mainWins > ledger.now.mainWins) ++ledger.winsWithTooFewCoins;
@@ -212,13 +212,13 @@ bool IsPlayingLevel() {
 
 /// Runs in every frame. Records what a player who never pays money earns and spends (see thrift.h).
 void UpdateLedger(Robot& robot) {
-  const bool neverPaysMoney = robot.Memory<Thrift>().on;
+  const bool neverPaysMoney = robot.DeviceMemory<ThriftyMode>().isOn;
   if (!neverPaysMoney || !Sight::GameIsLoaded()) return;
   ListenAfterStart(robot);
-  Ledger& ledger = robot.Memory<Ledger>();
+  Ledger& ledger = robot.DeviceMemory<Ledger>();
   ledger.hasPaidMoney |= IsPayingMoney();
   ledger.hasSeenEndOfContent |= IsEndOfContentShown();
-  CountMainWins(ledger);
+  UpdateMainWins(ledger);
   UpdateTotalsOnIsland(robot, ledger);
   // The player spends the coins of a level before the next one begins. So the totals after a level are only
   // complete then, or when there is no next level.
@@ -230,7 +230,7 @@ const Check ledgerCheck("ledger", UpdateLedger);
 
 /// Reached when the player has everything, or when the time is up.
 const Goal endGoal("end", /*takesNumber=*/false, [](Robot& robot, int) {
-  const Ledger& ledger = robot.Memory<Ledger>();
+  const Ledger& ledger = robot.DeviceMemory<Ledger>();
   return ledger.HasEverything() || ledger.now.day > Ledger::maxDays;
 });
 

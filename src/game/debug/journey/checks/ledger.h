@@ -6,7 +6,7 @@
 
 namespace QIV::Debug {
 
-/// Stored for each robot (see Robot::Memory).
+/// Stored for each robot (see Robot::DeviceMemory).
 struct Ledger {
   static constexpr int levelOfFirstChest = 12, islandAtLastLevel = 6, maxDays = 120;
   /// After this many wins in a row, the player must have enough coins to buy something.

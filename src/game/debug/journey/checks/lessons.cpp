@@ -54,7 +54,7 @@ void CheckLessonsOfLevel(Robot& robot, int level, const std::set<FTUE::FTUEStep>
 /// Remembers each lesson that begins. When a level is won, checks that none was missing.
 void CheckLessons(Robot& robot) {
   const Vexo::FTUE::FTUEService* tutorials = ServiceLocator::GetFTUEService();
-  if (!robot.Memory<LessonWatch>().on || !tutorials || robot.AccountId().empty()) return;
+  if (!robot.DeviceMemory<LessonWatch>().isOn || !tutorials || robot.AccountId().empty()) return;
   auto& seen = robot.AccountMemory<LessonsSeen>();
   if (tutorials->CurrentState() == Vexo::FTUE::FTUEService::State::FlowElementActive)
     seen.steps.insert(tutorials->CurrentlyActiveFTUEFlowStep());

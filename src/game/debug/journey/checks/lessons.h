@@ -2,9 +2,9 @@
 
 namespace QIV::Debug {
 
-/// Switches on the check in lessons.cpp. Stored for each robot (see Robot::Memory).
+/// Switches on the check in lessons.cpp. Stored for each robot (see Robot::DeviceMemory).
 struct LessonWatch {
-  bool on = false;
+  bool isOn = false;
 };
 
 }  // namespace QIV::Debug

@@ -27,39 +27,39 @@ struct LevelState {
 
 /// Fails the journey if the level that begins was already won, comes too early, or was tried too often.
 void CheckNewLevel(Robot& robot, int id) {
-  auto& won = robot.AccountMemory<LevelsWon>();
+  auto& wins = robot.AccountMemory<LevelsWon>();
   const std::string level = "level " + std::to_string(id);
   robot.Note("begins " + level);
   robot.RequestMishap();  // a lost connection or a kill now could reveal a fault
   // A win must not be lost once the player has seen its celebration or its result.
-  const int lastSeenWin = std::max(won.lastWinCelebrated, won.lastWinShown);
+  const int lastSeenWin = std::max(wins.lastWinCelebrated, wins.lastWinShown);
   if (id <= lastSeenWin)
     robot.Fail(level + " starts, though level " + std::to_string(lastSeenWin) + " was already shown as won");
-  if (id > won.lastWin + 1)
-    robot.Fail(level + " starts, though the last level won is " + std::to_string(won.lastWin));
-  if (++won.tries > maxTriesAtLevel)
+  if (id > wins.lastWin + 1)
+    robot.Fail(level + " starts, though the last level won is " + std::to_string(wins.lastWin));
+  if (++wins.tries > maxTriesAtLevel)
     robot.Fail(level + " was not won in " + std::to_string(maxTriesAtLevel) + " tries");
 }
 
 /// Replaces the wins that the robot has forgotten by those that the game has stored.
-void CopyWinsFromGame(LevelsWon& won, int levelsWon) {
-  if (won.isFirstLook) won.lastWinShown = levelsWon;
+void CopyWinsFromGame(LevelsWon& wins, int levelsWon) {
+  if (wins.isFirstLook) wins.lastWinShown = levelsWon;
   // Even later, the backend may tell the game of wins that the full disk couldn't store.
-  won.lastWin = std::max(won.lastWin, levelsWon);
+  wins.lastWin = std::max(wins.lastWin, levelsWon);
 }
 
 /// Runs in every frame. Fails the journey if a new account has already won levels.
 void CheckStartOfAccount(Robot& robot) {
-  auto& won = robot.AccountMemory<LevelsWon>();
+  auto& wins = robot.AccountMemory<LevelsWon>();
   const int levelsWon = Backend::UserService::Instance().CurrentLevel;
   // When the disk was full, the game may have lost progress. The robot then forgets the wins that it has
   // seen, and only remembers why.
   const bool hasForgottenWins = robot.AccountMemory<Earnings>().diskWasFull;
   if (hasForgottenWins)
-    CopyWinsFromGame(won, levelsWon);
-  else if (won.isFirstLook && levelsWon > 0)
+    CopyWinsFromGame(wins, levelsWon);
+  else if (wins.isFirstLook && levelsWon > 0)
     robot.Fail("a new account has already won " + std::to_string(levelsWon) + " levels");
-  won.isFirstLook = false;
+  wins.isFirstLook = false;
 }
 
 /// Remembers how much of the win the player has seen: first its celebration, then its result. Ignores the
@@ -67,22 +67,22 @@ void CheckStartOfAccount(Robot& robot) {
 void UpdateSeenWin(Robot& robot, const Gameplay::GameplayService& level, int id) {
   using Celebration = Gameplay::EndLevelCelebration;
   if (Engine::Simulation::Killed()) return;
-  auto& won = robot.AccountMemory<LevelsWon>();
+  auto& wins = robot.AccountMemory<LevelsWon>();
   if (level.Object().FindInSubtree<Celebration>()->CurrentState() == Celebration::State::Celebrating)
-    won.lastWinCelebrated = std::max(won.lastWinCelebrated, id);
+    wins.lastWinCelebrated = std::max(wins.lastWinCelebrated, id);
   const Vexo::UIContainer* top = ServiceLocator::GetUIService()->GetTopUIContainer();
-  if (won.lastWinShown < id && dynamic_cast<const Gameplay::UI::PostGameUI*>(top)) {
+  if (wins.lastWinShown < id && dynamic_cast<const Gameplay::UI::PostGameUI*>(top)) {
     robot.RequestMishap();  // a lost connection or a kill now could reveal a fault
-    won.lastWinShown = id;
-    won.tries = 0;  // from now on, counts the tries at the next level
+    wins.lastWinShown = id;
+    wins.tries = 0;  // from now on, counts the tries at the next level
   }
 }
 
-void CountWin(Robot& robot, int id) {
-  auto& won = robot.AccountMemory<LevelsWon>();
+void RecordWin(Robot& robot, int id) {
+  auto& wins = robot.AccountMemory<LevelsWon>();
   robot.Note("wins level " + std::to_string(id));
   robot.RequestMishap();  // a lost connection or a kill now could reveal a fault
-  won.lastWin = std::max(won.lastWin, id);
+  wins.lastWin = std::max(wins.lastWin, id);
 }
 
 /// Follows a main level from its start until the player has seen the result. `hasStateChanged` is true in the
@@ -90,18 +90,18 @@ void CountWin(Robot& robot, int id) {
 void FollowMainLevel(Robot& robot, const Gameplay::GameplayService& level, bool hasStateChanged) {
   const int id = level.Level()->LevelId();
   if (hasStateChanged && level.State() == States::Playing) CheckNewLevel(robot, id);
-  if (hasStateChanged && level.State() == States::Won) CountWin(robot, id);
+  if (hasStateChanged && level.State() == States::Won) RecordWin(robot, id);
   if (level.State() == States::Won) UpdateSeenWin(robot, level, id);
 }
 
 /// Compares the open level with the previous frame, and follows it if it is a main level.
 void FollowLevel(Robot& robot, Gameplay::GameplayService& level) {
-  const LevelState before = robot.Memory<LevelState>();
+  const LevelState before = robot.DeviceMemory<LevelState>();
   const LevelState now{.startNumber = robot.StartNumber(),
                        .id = level.Level()->LevelId(),
                        .state = level.State(),
                        .turn = level.CurrentTurn().Value()};
-  robot.Memory<LevelState>() = now;
+  robot.DeviceMemory<LevelState>() = now;
   // After a restart of the game, the same level counts as another one.
   const bool isOtherLevel = now.startNumber != before.startNumber || now.id != before.id;
   const bool hasStateChanged = isOtherLevel || now.state != before.state;
@@ -116,7 +116,7 @@ void CheckLevelsWon(Robot& robot) {
   if (Gameplay::GameplayService* level = Sight::Level())
     FollowLevel(robot, *level);
   else
-    robot.Memory<LevelState>() = {};
+    robot.DeviceMemory<LevelState>() = {};
 }
 
 const Check levelsWonCheck("levels won", CheckLevelsWon);

@@ -81,7 +81,7 @@ void FinishHour(Robot& robot, HeapByHour& heap, double bytes, bool isTooLarge) {
 /// island is shown. If the heap is too large, looks again in the next frames, as it may still shrink.
 void CheckHeapEachHour(Robot& robot) {
   if (Engine::Graphics::Drawing()) return;  // when drawing, most of the heap belongs to the graphics driver
-  auto& heap = robot.Memory<HeapByHour>();
+  auto& heap = robot.DeviceMemory<HeapByHour>();
   if (heap.startNumber != robot.StartNumber())  // the game was restarted, so count the hours from 0
     heap = {.maxGrowth = heap.maxGrowth, .startNumber = robot.StartNumber()};
   const double endOfHour = (heap.checkedHours + 1) * secondsPerHour;
@@ -97,7 +97,7 @@ const Check memoryCheck("memory", CheckHeapEachHour);
 /// Reached after `number` hours of play, even if the game was restarted in between. When all levels are won,
 /// this goal calls NoteProgress(), as the journey would fail after a minute without progress.
 const Goal hoursGoal("hours", /*takesNumber=*/true, [](Robot& robot, int number) {
-  robot.Memory<HeapByHour>().maxGrowth = maxGrowth;
+  robot.DeviceMemory<HeapByHour>().maxGrowth = maxGrowth;
   if (dynamic_cast<Metagame::UI::EndOfContentUI*>(Sight::TopScreen())) robot.NoteProgress();
   return robot.PlayTime() > number * secondsPerHour + secondsForLastCheck && IsOnTheIsland();
 });

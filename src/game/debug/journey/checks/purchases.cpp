@@ -21,7 +21,7 @@ using Backend::BackendSettings;
 namespace {
 
 struct Purchases {
-  std::set<std::string> counted;  // the action ids of the purchases that were counted
+  std::set<std::string> knownActionIds;  // of the purchases that were recorded
   int pressCountAtLastPurchase = -1;
   bool areItemsInReport = false;
   // What the top screen showed in the previous frame.
@@ -58,7 +58,7 @@ bool HasEventOfLevelEnded() {
 
 /// Fails the journey if the player didn't ask for this purchase, or saw another price.
 void CheckItemPurchase(Robot& robot, const PlayFabPurchaseItemAction& purchase) {
-  auto& purchases = robot.Memory<Purchases>();
+  auto& purchases = robot.DeviceMemory<Purchases>();
   const int price = purchase.Record().price;
   const std::string itemForPrice = purchase.ItemId() + " for " + std::to_string(price);
   robot.Note("buys " + itemForPrice);
@@ -94,7 +94,7 @@ bool MayBeAbandoned(const PlayFabPurchaseItemAction& purchase) {
 }
 
 /// Adds the purchase to the Earnings. If it is certain, the journey fails unless the items arrive.
-void CountItemPurchase(Robot& robot, const PlayFabPurchaseItemAction& purchase, bool mayBeRefused) {
+void RecordItemPurchase(Robot& robot, const PlayFabPurchaseItemAction& purchase, bool mayBeRefused) {
   const bool isCertain = !mayBeRefused && !MayBeAbandoned(purchase);
   auto& earnings = robot.AccountMemory<Earnings>();
   earnings.Add(ChangeOfBalances(purchase), isCertain);
@@ -104,11 +104,11 @@ void CountItemPurchase(Robot& robot, const PlayFabPurchaseItemAction& purchase, 
 /// Adds all items that cost gems to the journey's report, as not bought yet. So the report also names the
 /// items that no robot buys. Does this once, when the catalog has been loaded.
 void AddCatalogToJourneyReport(Robot& robot) {
-  auto& purchases = robot.Memory<Purchases>();
+  auto& purchases = robot.DeviceMemory<Purchases>();
   const auto& catalog = CatalogService::Instance();
   if (purchases.areItemsInReport || !catalog.HasItems()) return;
   purchases.areItemsInReport = true;
-  auto& met = robot.Memory<Coverage>().met;
+  auto& met = robot.DeviceMemory<Coverage>().met;
   for (const auto& item : catalog.Items())
     if (Vexo::FindValue(item.VirtualCurrencyPrices,
                         ItemTypeStringExtension::ToPlayfabString(ItemType::Diamonds)))
@@ -125,8 +125,8 @@ void NoticeArrivalOfPaidBundle(Robot& robot) {
 }
 
 /// The queue doesn't save conversions. So if the game ends too early, a conversion may be lost.
-void CountConversion(Robot& robot) {
-  const Earnings::Amounts& change = robot.Memory<Purchases>().conversionShown;
+void RecordConversion(Robot& robot) {
+  const Earnings::Amounts& change = robot.DeviceMemory<Purchases>().conversionShown;
   robot.Note("converts gems to " + std::to_string(change.coins) + " coins");
   robot.RequestMishap();  // a lost connection or a kill now could reveal a fault
   robot.AccountMemory<Earnings>().Add(change, /*isCertain=*/false);
@@ -142,21 +142,21 @@ void RememberShownPrices(Purchases& purchases) {
 
 /// Checks and counts the purchases that have entered the action queue since the last frame.
 void CheckNewPurchases(Robot& robot) {
-  auto& purchases = robot.Memory<Purchases>();
+  auto& purchases = robot.DeviceMemory<Purchases>();
   const auto items = PendingActions<PlayFabPurchaseItemAction>();
   const auto conversions = PendingActions<PlayFabConvertCoinsAction>();
   // Earlier purchases in the queue haven't taken their gems yet, so there may not be enough for all.
   const bool mayBeRefused = items.size() + conversions.size() > 1;
   for (const auto* purchase : items) {
-    const bool isNew = purchases.counted.insert(purchase->ActionId()).second;
+    const bool isNew = purchases.knownActionIds.insert(purchase->ActionId()).second;
     if (!isNew) continue;
     CheckItemPurchase(robot, *purchase);
-    CountItemPurchase(robot, *purchase, mayBeRefused);
-    robot.Memory<Coverage>().met["purchase " + purchase->ItemId()] = true;  // for the journey's report
+    RecordItemPurchase(robot, *purchase, mayBeRefused);
+    robot.DeviceMemory<Coverage>().met["purchase " + purchase->ItemId()] = true;  // for the journey's report
   }
   for (const auto* conversion : conversions) {
-    const bool isNew = purchases.counted.insert(conversion->ActionId()).second;
-    if (isNew) CountConversion(robot);
+    const bool isNew = purchases.knownActionIds.insert(conversion->ActionId()).second;
+    if (isNew) RecordConversion(robot);
   }
 }
 
@@ -166,7 +166,7 @@ void CheckPurchases(Robot& robot) {
   AddCatalogToJourneyReport(robot);
   NoticeArrivalOfPaidBundle(robot);
   CheckNewPurchases(robot);
-  RememberShownPrices(robot.Memory<Purchases>());  // the next frame compares new purchases with them
+  RememberShownPrices(robot.DeviceMemory<Purchases>());  // the next frame compares new purchases with them
 }
 
 const Check purchasesCheck("purchases", CheckPurchases);

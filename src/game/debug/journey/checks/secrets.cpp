@@ -43,7 +43,7 @@ bool HoldsSecret(std::string_view bytes, std::string_view secret) {
 
 /// Runs once per start of the game. Also searches the log of the previous run.
 void SearchForSecrets(Robot& robot) {
-  int& lastSearch = robot.Memory<SecretSearch>().startNumber;
+  int& lastSearch = robot.DeviceMemory<SecretSearch>().startNumber;
   if (!Sight::GameIsLoaded() || lastSearch == robot.StartNumber()) return;
   lastSearch = robot.StartNumber();
   const SecretsByName secrets = KnownSecrets();

@@ -27,7 +27,7 @@ struct TutorialProgress {
 };
 
 /// Adds the reward for the finished tutorial to the Earnings, once.
-void CountTutorialReward(Robot& robot, TutorialProgress& seen) {
+void RecordTutorialReward(Robot& robot, TutorialProgress& seen) {
   constexpr std::string_view item = "FTUEReward";
   if (seen.isRewardCounted || !InventoryService::Instance().ContainsItem(item)) return;
   seen.isRewardCounted = true;
@@ -83,7 +83,7 @@ void CheckTutorialSteps(Robot& robot) {
   const Vexo::FTUE::FTUEService* tutorials = ServiceLocator::GetFTUEService();
   if (!tutorials || !Sight::GameIsLoaded() || Engine::Simulation::Killed()) return;
   auto& seen = robot.AccountMemory<TutorialProgress>();
-  CountTutorialReward(robot, seen);
+  RecordTutorialReward(robot, seen);
   if (tutorials->CurrentState() != State::FlowElementActive) return;
 
   CheckSavedStep(robot, seen, *tutorials);

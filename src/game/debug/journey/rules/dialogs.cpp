@@ -6,7 +6,7 @@
 namespace QIV::Debug {
 
 static const ScreenRule<ConfirmUI> confirmRule([](Robot& robot, auto&) {
-  const bool keepsAccount = robot.Memory<AccountPlan>().wantedPerson.empty();
+  const bool keepsAccount = robot.DeviceMemory<AccountPlan>().wantedPerson.empty();
   robot.Tap(keepsAccount && Sight::IsAccountChangeDialogOpen() ? "Cancel" : "Confirm");
 });
 static const ScreenRule<OfflineNoticeUI> offlineNoticeRule([](Robot& robot, auto&) { robot.Tap("Confirm"); });

@@ -12,7 +12,7 @@ namespace QIV::Debug {
 
 namespace {
 bool WantsAnotherAccount(Robot& robot) {
-  return !robot.Memory<AccountPlan>().wantedPerson.empty() &&
+  return !robot.DeviceMemory<AccountPlan>().wantedPerson.empty() &&
          Engine::Device::Network() != Engine::Reachability::None;
 }
 
@@ -39,7 +39,7 @@ const Rule changeAccountErrand(Rule::Rank::Errand, "Another account", [](Robot& 
 /// Returns the index of the wanted person in the login window's list, or nothing. If the robot wants to be
 /// anyone else, chooses one at random.
 std::optional<std::size_t> ChoosePerson(Robot& robot, const std::vector<Platform::Prompt::Item>& people) {
-  const std::string& wanted = robot.Memory<AccountPlan>().wantedPerson;
+  const std::string& wanted = robot.DeviceMemory<AccountPlan>().wantedPerson;
   const std::string& currentPerson = robot.AccountMemory<ConnectedPerson>().id;
   std::vector<std::size_t> candidates;
   for (std::size_t i = 0; i < people.size(); ++i)
@@ -53,7 +53,7 @@ std::optional<std::size_t> ChoosePerson(Robot& robot, const std::vector<Platform
 void PickWantedPerson(Robot& robot, const std::vector<Platform::Prompt::Item>& people) {
   const std::optional<std::size_t> index = ChoosePerson(robot, people);
   if (!index) {
-    robot.Memory<AccountPlan>().wantedPerson.clear();
+    robot.DeviceMemory<AccountPlan>().wantedPerson.clear();
     robot.PressBackKey();
   } else if (!people[*index].picked) {
     robot.Tap("Prompts/Item" + std::to_string(*index));
@@ -71,7 +71,7 @@ const Rule loginRule(Rule::Rank::Prompt, "Login", [](Robot& robot) {
   const Platform::Prompts::Shown* window = Platform::Prompts::Current();
   const bool isLogin = window && window->prompt.kind == Platform::Prompt::Kind::Login;
   if (!isLogin || !WantsAnotherAccount(robot)) return false;
-  auto& lastWindow = robot.Memory<LastLoginWindow>();
+  auto& lastWindow = robot.DeviceMemory<LastLoginWindow>();
   const bool hasPickedPerson = lastWindow.id == window->id;
   if (hasPickedPerson) return robot.Tap("Prompts/accept");
   lastWindow.id = window->id;

@@ -20,7 +20,7 @@ namespace {
 /// all levels are won, the price doesn't matter, as the robot then pays with gems.
 std::string AffordableOrder() {
   const Backend::UserService& user = Backend::UserService::Instance();
-  for (const Wares::Ware& order : Wares::Orders())
+  for (const Wares::Item& order : Wares::OrderBoardItems())
     if (order.price <= user.Coins.Value() || user.ReachedEndOfLevelContent()) return order.name;
   return "";
 }

@@ -45,13 +45,13 @@ bool TapSomePet(Robot& robot, const Metagame::IslandService& island) {
   return PressOnIsland(robot, middleOfPet, islandTapSeconds, "taps a pet");
 }
 
-/// Holds a finger on something that can be recoloured. Sometimes lifts the finger before the colour picker
-/// opens.
-bool HoldSomethingBuilt(Robot& robot, const Metagame::IslandService& island) {
-  std::vector<ColorTintApplierView*> tinted;
-  island.Object().FindAllInSubtree(tinted);
-  return !tinted.empty() &&
-         PressOnIsland(robot, PickRandom(robot.Random(), tinted)->Get<Engine::Volume>()->Middle(),
+/// Holds a finger on an upgrade that can be recoloured, which opens the colour picker. Sometimes lifts the
+/// finger too early for that.
+bool LongPressSomeUpgrade(Robot& robot, const Metagame::IslandService& island) {
+  std::vector<ColorTintApplierView*> recolourable;
+  island.Object().FindAllInSubtree(recolourable);
+  return !recolourable.empty() &&
+         PressOnIsland(robot, PickRandom(robot.Random(), recolourable)->Get<Engine::Volume>()->Middle(),
                        double(robot.Random().Float(0.4f, 1.2f)), "holds a finger on an upgrade");
 }
 
@@ -70,7 +70,7 @@ const Rule islandLifeRule(Rule::Rank::Errand, "Island life", [](Robot& robot) {
   if (robot.Chance(chanceOfChest) && robot.Tap("Visuals/Chest")) return true;
   if (TapSomePet(robot, *island)) return true;
   if (robot.Chance(chanceOfFeeding) && robot.Tap("MetagameUI/Feed")) return true;
-  return robot.Chance(chanceOfRecolouring) && HoldSomethingBuilt(robot, *island);
+  return robot.Chance(chanceOfRecolouring) && LongPressSomeUpgrade(robot, *island);
 });
 
 /// Returns the place of the pet that is being fed now. Returns null if there is none.
@@ -108,7 +108,7 @@ struct PetCoins {
 };
 
 /// Adds the coins that pets gave since the last frame to the Earnings.
-void CountPetCoins(Robot& robot, PetCoins& pets) {
+void RecordPetCoins(Robot& robot, PetCoins& pets) {
   const int coins = pets.inThisFrame;
   if (coins == 0) return;
   pets.inThisFrame = 0;
@@ -125,8 +125,8 @@ void ListenToPetsAfterStart(Robot& robot, PetCoins& pets) {
 }
 
 const Check petCoinsCheck("coins from pets", [](Robot& robot) {
-  auto& pets = robot.Memory<PetCoins>();
-  CountPetCoins(robot, pets);
+  auto& pets = robot.DeviceMemory<PetCoins>();
+  RecordPetCoins(robot, pets);
   ListenToPetsAfterStart(robot, pets);
 });
 

@@ -20,7 +20,7 @@ bool MakeMove(Robot& robot) {
     return false;
   RobotHand unusedHand;  // `player` only decides, and the robot taps
   // The seed decides which mistakes the robot makes. It changes with each press.
-  RobotPlayer player(*level, unusedHand, robot.Memory<Handicap>(), /*seed=*/robot.PressCount());
+  RobotPlayer player(*level, unusedHand, robot.DeviceMemory<Handicap>(), /*seed=*/robot.PressCount());
   if (!player.Ready()) return false;
   if (robot.Chance(chanceOfSettings) && robot.Tap("GameplayUI/Settings")) return true;
 

@@ -40,7 +40,7 @@ const ScreenRule<Gameplay::UI::UsedPetsInfoUI> usedPetsRule([](Robot& robot, aut
 /// power-ups, as the rule "shot" shoots them.
 bool UseActivePowerUp(Robot& robot, const Gameplay::GameplayService& level,
                       const Gameplay::UI::PowerUpUI& bar) {
-  auto& choice = robot.Memory<PowerUpChoice>();
+  auto& choice = robot.DeviceMemory<PowerUpChoice>();
   const bool putsBack = choice.mayPutBack && robot.Chance(chanceOfPuttingBack);
   choice.mayPutBack = false;  // the robot decides only once
   if (putsBack) return robot.Tap("PutBack");
@@ -56,7 +56,7 @@ bool UseActivePowerUp(Robot& robot, const Gameplay::GameplayService& level,
 /// Sometimes chooses a power-up for the next shot. Considers this once in each turn.
 bool MaybeChoosePowerUp(Robot& robot, int turn) {
   constexpr const char* buttons[] = {"Fireball/Button", "ClusterBomb/Button", "Rainbow/Button"};
-  auto& choice = robot.Memory<PowerUpChoice>();
+  auto& choice = robot.DeviceMemory<PowerUpChoice>();
   const bool isNewTurn = turn != choice.lastTurn;
   choice.lastTurn = turn;
   if (!isNewTurn || !robot.Chance(chanceOfPowerUp)) return false;

@@ -24,8 +24,8 @@ struct BadDay {
 
 /// Whether the robot has a bad day, and still has levels to give up.
 bool IsGivingUp(Robot& robot) {
-  const auto& day = robot.AccountMemory<BadDay>();
-  return day.startNumber == robot.StartNumber() && day.levelsToGiveUp > 0;
+  const auto& badDay = robot.AccountMemory<BadDay>();
+  return badDay.startNumber == robot.StartNumber() && badDay.levelsToGiveUp > 0;
 }
 
 bool FriendsHaveSentLives() {
@@ -48,7 +48,7 @@ bool PlayLevelToGiveUp(Robot& robot) {
 // Rules of the same rank are tried in alphabetical order, so this one comes first.
 const Rule livesErrand(Rule::Rank::Errand, "A matter of lives", [](Robot& robot) {
   constexpr float chanceOfTakingLives = 0.3f;
-  const bool hasDailyPlan = robot.Memory<Thrift>().on;  // which leaves no room for this
+  const bool hasDailyPlan = robot.DeviceMemory<ThriftyMode>().isOn;  // which leaves no room for this
   if (hasDailyPlan || !dynamic_cast<Metagame::UI::MetagameUI*>(Sight::TopScreen())) return false;
   if (FriendsHaveSentLives() && robot.Chance(chanceOfTakingLives)) return robot.Tap("MetagameUI/Lives");
   return PlayLevelToGiveUp(robot);

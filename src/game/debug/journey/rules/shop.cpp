@@ -35,9 +35,9 @@ struct FreeGems {
   Vexo::DateTime lastGrantedAt = Vexo::minDateTime;
 };
 
-/// Purchases with real money. Each device has its own list of orders (see Robot::Memory).
+/// Purchases with real money. Each device has its own list of orders (see Robot::DeviceMemory).
 struct StoreOrders {
-  std::map<std::string, std::string> open;  // products of unconfirmed orders, by order id
+  std::map<std::string, std::string> unconfirmed;  // products that may not have arrived, by order id
 };
 
 void CloseWith(Robot& robot, std::string_view button) {
@@ -147,14 +147,14 @@ void CheckOwnedPets(Robot& robot) {
 }
 
 /// Subtracts the price of a pet from the Earnings. Mythic pets don't cost coins.
-void CountPriceOfPet(Robot& robot, const std::string& itemId) {
+void RecordPetPrice(Robot& robot, const std::string& itemId) {
   const auto offer = UI::PetOffer::For(ItemTypeStringExtension::ToPetId(itemId));
   const int price = static_cast<int>(offer.cost.price);
   if (!offer.IsMythic()) robot.AccountMemory<Earnings>().Add({.coins = -price});
 }
 
 /// Notices each pet that the player has bought since the last frame.
-void CountNewPets(Robot& robot) {
+void RecordNewPets(Robot& robot) {
   auto& ownedPets = robot.AccountMemory<OwnedPets>().itemIds;
   for (const auto& item : InventoryService::Instance().Items()) {
     if (!item.IsPet()) continue;
@@ -162,7 +162,7 @@ void CountNewPets(Robot& robot) {
     if (!isNew) continue;
     robot.Note("owns " + item.ItemId);
     robot.NoteProgress();
-    CountPriceOfPet(robot, item.ItemId);
+    RecordPetPrice(robot, item.ItemId);
   }
 }
 
@@ -174,7 +174,7 @@ Earnings::Amounts FreeGemsOfADay() {
 }
 
 /// Adds the free gems of each day to the Earnings.
-void CountFreeGems(Robot& robot) {
+void RecordFreeGems(Robot& robot) {
   const Vexo::DateTime grantedAt = Backend::UserService::Instance().LastDailyDiamondsGrantedTimestamp;
   if (grantedAt == Vexo::minDateTime) return;  // the player has never taken free gems
   // Free gems are granted once a day, so count them when the date changes. After a wrong clock is corrected,
@@ -200,16 +200,16 @@ std::map<std::string, std::string> ReadUnconfirmedOrders() {
 
 /// Adds what the player has bought with real money to the Earnings. The goods have arrived when the embedded
 /// store no longer lists the order as unconfirmed.
-void CountStoreOrders(Robot& robot) {
-  auto& openOrders = robot.Memory<StoreOrders>().open;
+void RecordDeliveredOrders(Robot& robot) {
+  auto& unconfirmedOrders = robot.DeviceMemory<StoreOrders>().unconfirmed;
   const bool isPurchaseRunning = !Backend::InAppPurchaseService::Instance().IsAllowedToMakePurchase();
-  if (openOrders.empty() && !isPurchaseRunning) return;
-  std::map<std::string, std::string> unconfirmed = ReadUnconfirmedOrders();
+  if (unconfirmedOrders.empty() && !isPurchaseRunning) return;
+  std::map<std::string, std::string> stillUnconfirmed = ReadUnconfirmedOrders();
   auto& earnings = robot.AccountMemory<Earnings>();
-  for (const auto& [orderId, product] : openOrders)
-    if (!unconfirmed.contains(orderId)) earnings.Add(Earnings::ContentsOf(product));
-  openOrders = std::move(unconfirmed);
-  earnings.hasOpenStoreOrder = !openOrders.empty();
+  for (const auto& [orderId, product] : unconfirmedOrders)
+    if (!stillUnconfirmed.contains(orderId)) earnings.Add(Earnings::ContentsOf(product));
+  unconfirmedOrders = std::move(stillUnconfirmed);
+  earnings.hasUnconfirmedOrder = !unconfirmedOrders.empty();
 }
 
 const Check shoppingCheck(
@@ -217,11 +217,11 @@ const Check shoppingCheck(
     [](Robot& robot) {
       if (!Sight::GameIsLoaded() || !CatalogService::Instance().HasItems()) return;
       CheckOwnedPets(robot);
-      CountNewPets(robot);
-      CountFreeGems(robot);
-      CountStoreOrders(robot);
+      RecordNewPets(robot);
+      RecordFreeGems(robot);
+      RecordDeliveredOrders(robot);
     },
-    [](Robot& robot) { return robot.Memory<StoreOrders>().open.empty(); });
+    [](Robot& robot) { return robot.DeviceMemory<StoreOrders>().unconfirmed.empty(); });
 
 }  // namespace
 

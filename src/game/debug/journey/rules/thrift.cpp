@@ -35,7 +35,7 @@ namespace {
 
 int NewestIsland() { return IslandUpgradeService::Instance().GetActiveIslandUpgradeUserData()->IslandIndex; }
 
-std::optional<Wares::Ware> FirstAffordable(const std::vector<Wares::Ware>& wares) {
+std::optional<Wares::Item> FirstAffordable(const std::vector<Wares::Item>& wares) {
   const int coins = Backend::UserService::Instance().Coins.Value();
   const auto found = std::ranges::find_if(wares, [coins](const auto& ware) { return ware.price <= coins; });
   return found == wares.end() ? std::nullopt : std::optional(*found);
@@ -43,14 +43,14 @@ std::optional<Wares::Ware> FirstAffordable(const std::vector<Wares::Ware>& wares
 
 /// Returns the next thing to buy on the order board. That isn't the next island before the chest of this
 /// island is opened.
-std::optional<Wares::Ware> OrderToBuy() {
-  const auto order = FirstAffordable(Wares::Orders());
+std::optional<Wares::Item> OrderToBuy() {
+  const auto order = FirstAffordable(Wares::OrderBoardItems());
   const bool leavesChestBehind = order && order->name == Wares::nextIsland &&
                                  !IslandUpgradeService::Instance().WasTreasureChestGranted();
   return leavesChestBehind ? std::nullopt : order;
 }
 
-std::optional<Wares::Ware> PetToBuy() { return FirstAffordable(Wares::Pets()); }
+std::optional<Wares::Item> PetToBuy() { return FirstAffordable(Wares::PetsForSale()); }
 
 /// Taps a pet that has coins for the player. Returns false if there is none, or if the robot overlooks it.
 bool TapPetWithCoin(Robot& robot, const Metagame::IslandService& island) {
@@ -97,7 +97,7 @@ bool SpendCoins(Robot& robot) {
 
 /// Whether the robot hasn't won as many event levels today as it wants to.
 bool HasEventLevelsToPlay(Robot& robot) {
-  return robot.Memory<Ledger>().WinsToday().eventWins < Thrift::eventWinsADay;
+  return robot.DeviceMemory<Ledger>().WinsToday().eventWins < ThriftyMode::eventWinsADay;
 }
 
 /// Whether the collection event has a level to play or a reward to claim.
@@ -108,10 +108,10 @@ bool HasReasonToVisitEvent(Robot& robot) {
 
 /// Whether the robot wants to tap the button that starts the next main level.
 bool WantsMainLevel(Robot& robot) {
-  const Ledger& ledger = robot.Memory<Ledger>();
+  const Ledger& ledger = robot.DeviceMemory<Ledger>();
   // When all levels are won, the button only shows a message. The robot reads it once.
   if (Backend::UserService::Instance().ReachedEndOfLevelContent()) return !ledger.hasSeenEndOfContent;
-  const bool hasWonEnoughToday = ledger.WinsToday().mainWins >= Thrift::mainWinsADay;
+  const bool hasWonEnoughToday = ledger.WinsToday().mainWins >= ThriftyMode::mainWinsADay;
   return !hasWonEnoughToday && LivesService::Instance().Lives > 0;
 }
 
@@ -140,7 +140,7 @@ struct IdleTime {
 /// or an answer may arrive.
 void WaitOrComeBackTomorrow(Robot& robot) {
   constexpr double patience = 3, maxSecondsBetweenFrames = 0.1;
-  auto& idle = robot.Memory<IdleTime>();
+  auto& idle = robot.DeviceMemory<IdleTime>();
   // While the robot finds nothing to do, this function runs in every frame.
   const bool wasBusy = robot.PlayTime() - idle.latest > maxSecondsBetweenFrames;
   if (wasBusy) idle.first = robot.PlayTime();
@@ -151,7 +151,7 @@ void WaitOrComeBackTomorrow(Robot& robot) {
 /// Each day, the robot takes what is free, spends its coins, plays some levels, and comes back tomorrow.
 const Rule thriftyDayRule(Rule::Rank::Errand, "A thrifty day", [](Robot& robot) {
   const auto* screen = dynamic_cast<Metagame::UI::MetagameUI*>(Sight::TopScreen());
-  if (!robot.Memory<Thrift>().on || !screen || screen->IsCinematicModeActive()) return false;
+  if (!robot.DeviceMemory<ThriftyMode>().isOn || !screen || screen->IsCinematicModeActive()) return false;
   const Metagame::IslandService* island = ServiceLocator::GetMetagameService()->IslandService();
   if (!island || !screen->Object().Active()) return true;  // wait until the island is shown
   const bool isBusy = TakeFreeThings(robot, *island) || SpendCoins(robot) || PlayTodaysLevels(robot);
@@ -206,7 +206,7 @@ void ContinueChallengeWithGems(Robot& robot,
 const Rule thriftyPopupRule(Rule::Rank::Popup, "A thrifty choice", [](Robot& robot) {
   using namespace DailyChallenge;
   const Vexo::UIContainer* top = Sight::TopScreen();
-  if (!robot.Memory<Thrift>().on || !top) return false;
+  if (!robot.DeviceMemory<ThriftyMode>().isOn || !top) return false;
   if (dynamic_cast<const OrderBoardUI*>(top))
     BuyAtOrderBoard(robot);
   else if (const auto* list = dynamic_cast<const Metagame::UI::PetListUI*>(top))
@@ -225,7 +225,7 @@ const Rule thriftyPopupRule(Rule::Rank::Popup, "A thrifty choice", [](Robot& rob
     robot.Tap("Gems0/Buy") || robot.Tap("DiamondShopUI/Close");  // Gems0 are free
   else if (dynamic_cast<const PromotionUI*>(top) || dynamic_cast<const SettingsUI*>(top))
     robot.PressBackKey();
-  else if (dynamic_cast<const ConvertCoinsUI*>(top) && !robot.Memory<Thrift>().makesStrayTaps)
+  else if (dynamic_cast<const ConvertCoinsUI*>(top) && !robot.DeviceMemory<ThriftyMode>().makesStrayTaps)
     robot.Fail("the game offers coins for gems, though the robot only buys what it can afford");
   else
     return false;
