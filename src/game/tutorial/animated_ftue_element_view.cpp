@@ -11,8 +11,8 @@ namespace com::kvib::qiv::view::ftue {
 ENGINE_REGISTER(AnimatedFTUEElementView);
 
 namespace {
-using TutorialSteps = QIV::FTUE::DurationExtensions;
 using QIV::FTUE::DataCortexFTUEEvent;
+using QIV::FTUE::TutorialSteps;
 
 constexpr float panelPlaneDistance = 9;  // in front of the screens
 }  // namespace

@@ -5,7 +5,7 @@
 
 namespace Vexo::FTUE {
 
-using TutorialSteps = QIV::FTUE::DurationExtensions;
+using QIV::FTUE::TutorialSteps;
 
 ENGINE_REGISTER(ContextualFTUEFlowElement, TriggerTutorialOnFirstAppearance);
 

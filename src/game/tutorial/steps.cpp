@@ -5,19 +5,19 @@
 
 namespace QIV::FTUE {
 
-bool DurationExtensions::IsInProgress(FTUEStep step) {
+bool TutorialSteps::IsInProgress(FTUEStep step) {
   auto* service = ServiceLocator::GetFTUEService();
   return service && service->Progress().FTUEStepInProgress(step);
 }
 
-bool DurationExtensions::IsComplete(FTUEStep step) {
+bool TutorialSteps::IsComplete(FTUEStep step) {
   auto* service = ServiceLocator::GetFTUEService();
   return !service || service->Progress().HasFTUEStepCompleted(step);
 }
 
-void DurationExtensions::Trigger(FTUEStep step, bool /*forceTrigger*/) { TryTrigger(step); }
+void TutorialSteps::Trigger(FTUEStep step, bool /*forceTrigger*/) { TryTrigger(step); }
 
-bool DurationExtensions::TryTrigger(FTUEStep step) {
+bool TutorialSteps::TryTrigger(FTUEStep step) {
   if (IsComplete(step)) return false;
   ServiceLocator::GetFTUEService()->Progress().TriggerFTUEStep(step);
   return true;
@@ -25,17 +25,17 @@ bool DurationExtensions::TryTrigger(FTUEStep step) {
 
 // Doesn't turn a Saved step back into a Completed one, because only Saved steps survive a restart of the
 // game.
-void DurationExtensions::SetAsCompleted(FTUEStep step) {
+void TutorialSteps::SetAsCompleted(FTUEStep step) {
   if (!IsComplete(step)) ServiceLocator::GetFTUEService()->Progress().SetFTUEStepAsCompleted(step);
 }
 
-bool DurationExtensions::SetAsCompletedIfInProgress(FTUEStep step) {
+bool TutorialSteps::SetAsCompletedIfInProgress(FTUEStep step) {
   if (!IsInProgress(step)) return false;
   SetAsCompleted(step);
   return true;
 }
 
-void DurationExtensions::Reset(FTUEStep step) {
+void TutorialSteps::Reset(FTUEStep step) {
   auto* service = ServiceLocator::GetFTUEService();
   if (service && IsComplete(step)) service->Progress().ResetFTUEStep(step);
 }

@@ -1,7 +1,7 @@
 // How screens use the tutorials:
 //
-//   if (DurationExtensions::IsComplete(FTUEStep::FTUEEndFTUE)) …
-//   DurationExtensions::SetAsCompletedIfInProgress(FTUEStep::StartLevel1Step6);
+//   if (TutorialSteps::IsComplete(FTUEStep::FTUEEndFTUE)) …
+//   TutorialSteps::SetAsCompletedIfInProgress(FTUEStep::StartLevel1Step6);
 //   FireLevelEvent(LevelEvent::PreGameScreenOpened, user.CurrentLevel);
 //
 // In a game without tutorials, every step counts as complete. Functions that change steps do nothing.
@@ -14,8 +14,8 @@ namespace QIV::FTUE {
 
 using Vexo::FTUE::LevelEvent;
 
-/// The state of the tutorial's steps. Despite its name, this class has nothing to do with durations.
-class DurationExtensions {
+/// The state of the tutorial's steps.
+class TutorialSteps {
  public:
   static bool IsInProgress(FTUEStep step);
   /// Whether the step is Completed or Saved.
@@ -30,6 +30,7 @@ class DurationExtensions {
   /// Sets a Completed or Saved step back to NotStarted.
   static void Reset(FTUEStep step);
 };
+using DurationExtensions = TutorialSteps;  // an older name
 
 /// `levelIndex` counts from 0.
 void FireLevelEvent(LevelEvent eventType, int levelIndex);

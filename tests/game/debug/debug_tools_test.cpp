@@ -196,7 +196,7 @@ TEST_F(DebugTools, TheCheatThatChangesTheLevelEndsTheTutorialsAtLevel5) {
         ->GetCachedUIContainer<QIV::Gameplay::UI::GameplayCheatUI>()
         .ChangeLevel(index);
     EXPECT_EQ(UserService::Instance().CurrentLevel, index);
-    EXPECT_EQ(QIV::FTUE::DurationExtensions::IsComplete(QIV::FTUE::FTUEStep::FTUEEndFTUE), index == 4);
+    EXPECT_EQ(QIV::FTUE::TutorialSteps::IsComplete(QIV::FTUE::FTUEStep::FTUEEndFTUE), index == 4);
   }
 }
 

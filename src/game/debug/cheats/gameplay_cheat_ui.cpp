@@ -53,7 +53,7 @@ void GameplayCheatUI::Disabled() {
 }
 
 void GameplayCheatUI::ChangeLevel(int index) {
-  if (index > lastTutorialLevel) FTUE::DurationExtensions::SetAsCompleted(FTUE::FTUEStep::FTUEEndFTUE);
+  if (index > lastTutorialLevel) FTUE::TutorialSteps::SetAsCompleted(FTUE::FTUEStep::FTUEEndFTUE);
   Backend::UserService::Instance().ToNextLevel(index);
   Backend::UserService::Instance().SaveUserData();
   RestartLevel();

@@ -425,7 +425,7 @@ void DailyChallengeService::StartDailyChallenge(bool forceStart) {
   previousPlayerData = std::exchange(playerData, std::move(newPlayerData));
   SetCurrentChallenge(CreateDailyChallengeData());  // depends on the new playerData
   // The introduction to a challenge is a tutorial step, which only appears again after a reset.
-  QIV::FTUE::DurationExtensions::Reset(QIV::FTUE::FTUEStep::ContextualDailyChallengeIntroduction);
+  QIV::FTUE::TutorialSteps::Reset(QIV::FTUE::FTUEStep::ContextualDailyChallengeIntroduction);
   SavePlayerData(/*saveRemotely=*/true);
   OnDailyChallengeStarted.CallListeners();
 }

@@ -224,7 +224,7 @@ void CollectionEventService::ResetCollectionEventOnEventIDChanged() {
   for (const FTUEStep step :
        {FTUEStep::ContextualCollectionEventIntroduction, FTUEStep::ContextualCollectionEventShopReward1,
         FTUEStep::ContextualCollectionEventShopReward2, FTUEStep::ContextualCollectionEventShopReward3})
-    QIV::FTUE::DurationExtensions::Reset(step);
+    QIV::FTUE::TutorialSteps::Reset(step);
   Settings::SetInt(PLAYER_PREFS_WELCOME_UI_SHOWN_KEY, 0);
   Settings::SetInt(PLAYER_PREFS_FTUE_UI_SHOWN_KEY, 0);
   Settings::SetText(PLAYER_PREFS_LAST_ID_KEY, Id());

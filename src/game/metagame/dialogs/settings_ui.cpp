@@ -19,7 +19,7 @@
 namespace QIV {
 
 using Audio::AudioActionNames, Backend::BackendSettings, Backend::UserService, Engine::Terms;
-using TutorialSteps = FTUE::DurationExtensions;
+using FTUE::TutorialSteps;
 ENGINE_REGISTER(SettingsUI);
 
 namespace {

@@ -8,7 +8,7 @@
 
 namespace com::kvib::qiv::view {
 
-using TutorialSteps = QIV::FTUE::DurationExtensions;
+using QIV::FTUE::TutorialSteps;
 
 ENGINE_REGISTER(ColorPickerButton, ColorPickerDialogView);
 

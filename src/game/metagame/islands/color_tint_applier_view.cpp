@@ -18,10 +18,10 @@
 
 namespace com::kvib::qiv::view {
 
-using TutorialSteps = QIV::FTUE::DurationExtensions;
 using Engine::Listen;
 using QIV::ServiceLocator;
 using QIV::FTUE::FTUEStep;
+using QIV::FTUE::TutorialSteps;
 
 ENGINE_REGISTER(ColorTintApplierView);
 

@@ -16,10 +16,10 @@
 
 namespace QIV::Metagame {
 
-using TutorialSteps = FTUE::DurationExtensions;
 using Backend::UserService;
 using Engine::Listen;
 using FTUE::FTUEStep;
+using FTUE::TutorialSteps;
 
 ENGINE_REGISTER(IslandService);
 

@@ -18,7 +18,7 @@ namespace QIV::Metagame {
 
 using Audio::AudioActionNames;
 using Engine::Listen;
-using TutorialSteps = FTUE::DurationExtensions;
+using FTUE::TutorialSteps;
 
 namespace {
 constexpr CameraTarget::Flight feedingFlight{

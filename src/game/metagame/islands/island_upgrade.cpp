@@ -15,7 +15,7 @@ namespace {
 /// Before level 3, the main tutorial waits until the player has recoloured an upgrade. Ends this wait if the
 /// player has done so.
 void ContinueTutorialAfterRecolouring() {
-  using TutorialSteps = FTUE::DurationExtensions;
+  using FTUE::TutorialSteps;
   const bool hasRecoloured =
       TutorialSteps::IsComplete(FTUE::FTUEStep::Contextual_CustomizationFirstColorChangeComplete);
   if (hasRecoloured) TutorialSteps::SetAsCompletedIfInProgress(FTUE::FTUEStep::FTUEPlayLevelThreeWait);

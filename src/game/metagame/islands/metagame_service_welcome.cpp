@@ -32,7 +32,7 @@ namespace QIV::Metagame {
 using Backend::InAppPurchaseService;
 using Engine::Listen;
 using FTUE::FTUEStep;
-using TutorialSteps = FTUE::DurationExtensions;
+using FTUE::TutorialSteps;
 
 namespace {
 

@@ -186,7 +186,7 @@ void LevelPlay::ReturnLifeIfLeftEarly() {
 /// Repeats the tutorial about the charge bar in each new level until the player has completed it.
 void LevelPlay::ReactivateSupershotFTUE() {
   using FTUE::FTUEStep;
-  using TutorialSteps = FTUE::DurationExtensions;
+  using FTUE::TutorialSteps;
   if (TutorialSteps::IsComplete(FTUEStep::StartedLevel4Step2)) return;
   TutorialSteps::Reset(FTUEStep::StartedLevel4Step3);
   TutorialSteps::Reset(FTUEStep::ContextualIntroToChargeBarFull);

@@ -22,7 +22,7 @@ namespace Loca = Loc::ScriptLocalization;
 using Backend::UserService;
 using FTUE::DataCortexFTUEEvent;
 using FTUE::FTUEStep;
-using TutorialSteps = FTUE::DurationExtensions;
+using FTUE::TutorialSteps;
 ENGINE_REGISTER(PostGameUI);
 
 namespace {

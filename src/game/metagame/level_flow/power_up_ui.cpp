@@ -16,11 +16,11 @@
 
 namespace QIV::Gameplay::UI {
 
-using TutorialSteps = FTUE::DurationExtensions;
 using Audio::AudioActionNames;
 using Backend::UserService;
 using Engine::Listen;
 using FTUE::FTUEStep;
+using FTUE::TutorialSteps;
 using Items::ItemHelper::DescriptionOf;
 ENGINE_REGISTER(PowerUpUI);
 

@@ -5,7 +5,7 @@
 
 namespace QIV::Metagame::UI {
 
-using TutorialSteps = FTUE::DurationExtensions;
+using FTUE::TutorialSteps;
 
 ENGINE_REGISTER(MetagameGemsButton);
 

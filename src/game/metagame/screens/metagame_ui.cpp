@@ -21,7 +21,7 @@ namespace QIV::Metagame::UI {
 using Backend::UserService;
 using Engine::Listen;
 using FTUE::FTUEStep;
-using TutorialSteps = FTUE::DurationExtensions;
+using FTUE::TutorialSteps;
 
 ENGINE_REGISTER(MetagameUI);
 

@@ -112,7 +112,7 @@ void MetagameUI::FeedPets() {
 
 /// Completes the tutorial's steps that ask the player to feed the pets, if the tutorial has reached them.
 void MetagameUI::EndFeedingTutorial() {
-  using TutorialSteps = FTUE::DurationExtensions;
+  using FTUE::TutorialSteps;
   if (!TutorialSteps::IsInProgress(FTUE::FTUEStep::PetFeedingWait)) return;
   TutorialSteps::SetAsCompleted(FTUE::FTUEStep::PetFeedingWait);
   TutorialSteps::SetAsCompleted(FTUE::FTUEStep::PetFeedingTap);

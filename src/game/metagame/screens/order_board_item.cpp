@@ -37,7 +37,7 @@ void SpawnpointIndicatorView::TryOpenInfoPopup() {
 
 namespace QIV {
 
-using TutorialSteps = FTUE::DurationExtensions;
+using FTUE::TutorialSteps;
 
 ENGINE_REGISTER(OrderBoardItem, OrderBoardItemPool);
 

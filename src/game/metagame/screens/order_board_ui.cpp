@@ -100,7 +100,7 @@ void OrderBoardUI::FitPanel() {
 /// about colours. Completes the next of these two steps.
 void OrderBoardUI::ContinueTutorial() {
   using FTUE::FTUEStep;
-  using TutorialSteps = FTUE::DurationExtensions;
+  using FTUE::TutorialSteps;
   constexpr FTUEStep firstWait = FTUEStep::FinishedLevel2IslandUpgradeOrderBoardWait;
   constexpr FTUEStep waitOfColourLesson = FTUEStep::CustomizationWaitForOrderboard;
   const bool hasColourLessonBegun = TutorialSteps::IsComplete(FTUEStep::CustomizationXPButton);

@@ -14,7 +14,7 @@ namespace QIV::UI {
 void PetListElementPool::Describe(Engine::Description<PetListElementPool>& d) { d.Base<ScenePool>(); }
 
 using FTUE::FTUEStep;
-using TutorialSteps = FTUE::DurationExtensions;
+using FTUE::TutorialSteps;
 
 namespace {
 constexpr Backend::Data::PetData::PetId firstPet{20}, secondPet{51};  // sold by the tutorials

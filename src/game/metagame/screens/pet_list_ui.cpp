@@ -18,7 +18,7 @@
 namespace QIV::Metagame::UI {
 
 using Backend::UserService, FTUE::FTUEStep;
-using TutorialSteps = FTUE::DurationExtensions;
+using FTUE::TutorialSteps;
 using QIV::UI::PetListElement, QIV::UI::PetListSection, QIV::UI::PetOffer;
 ENGINE_REGISTER(PetListUI, PetListSwipeArea);
 

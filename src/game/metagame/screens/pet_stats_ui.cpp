@@ -25,7 +25,7 @@
 
 namespace QIV::Metagame::UI {
 
-using TutorialSteps = FTUE::DurationExtensions;
+using FTUE::TutorialSteps;
 
 ENGINE_REGISTER(PetStatsUI);
 

@@ -17,7 +17,7 @@ namespace QIV::Metagame::UI {
 
 using Backend::UserService;
 using FTUE::FTUEStep;
-using TutorialSteps = FTUE::DurationExtensions;
+using FTUE::TutorialSteps;
 
 ENGINE_REGISTER(PostGameBannerUI);
 

@@ -24,7 +24,7 @@ namespace QIV::Metagame::UI {
 
 using Backend::InAppPurchaseService, Backend::UserService, Engine::Listen;
 using FTUE::ArrowID, FTUE::FTUEStep;
-using TutorialSteps = FTUE::DurationExtensions;
+using FTUE::TutorialSteps;
 ENGINE_REGISTER(DiamondShopUI);
 
 namespace {

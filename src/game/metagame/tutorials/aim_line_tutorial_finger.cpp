@@ -23,8 +23,6 @@ Gameplay::Launcher& LauncherOfTheLevel() {
 
 namespace QIV::FTUE {
 
-using TutorialSteps = DurationExtensions;
-
 ENGINE_REGISTER(AimLineTutorialFinger);
 
 Engine::Vec3 AimLineTutorialFinger::FakeInput::SingleInputWorldPosition() const {

@@ -16,7 +16,7 @@ namespace {
 namespace Terms = Loc::ScriptLocalization;
 using QIV::RewardService;
 using QIV::FTUE::FTUEStep;
-using Steps = QIV::FTUE::DurationExtensions;
+using Steps = QIV::FTUE::TutorialSteps;
 
 /// What could open a popup when the player arrives on the island, and what can prevent it.
 enum Due {

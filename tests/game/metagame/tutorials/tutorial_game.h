@@ -21,7 +21,7 @@ class TutorialGame : public ServicesGame {
     const auto* showing = tutorials ? tutorials->ShowingComponent() : nullptr;
     return showing && showing->Step() == step;
   }
-  static bool IsComplete(FTUEStep step) { return QIV::FTUE::DurationExtensions::IsComplete(step); }
+  static bool IsComplete(FTUEStep step) { return QIV::FTUE::TutorialSteps::IsComplete(step); }
   static bool InputIsFree() {
     return !QIV::ServiceLocator::GetInputService()->IsPaused() && Engine::UIEvents::Enabled();
   }

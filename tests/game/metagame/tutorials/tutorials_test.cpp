@@ -87,7 +87,7 @@ TEST(Tutorials, HoweverAStepEndsInputAndItsButtonWorkAgain) {
     void (*end)();
   } ends[] = {
       {"completed elsewhere",
-       [] { QIV::FTUE::DurationExtensions::SetAsCompleted(Step::IntroductionToThePetShop1); }},
+       [] { QIV::FTUE::TutorialSteps::SetAsCompleted(Step::IntroductionToThePetShop1); }},
       {"a loaded record is further ahead", LoadRecordOfLevel30},
       {"all popups are closed", [] { ServiceLocator::GetUIService()->CloseAllPopups(); }},
       {"its screen is switched off",
@@ -138,7 +138,7 @@ TEST(Tutorials, AnArrowMovesToTheButtonThatTakesOverItsId) {
       EXPECT_TRUE(game.Until([] { return QIV::Debug::Sight::Level() != nullptr; }))
           << "the tap must start the level, as the button says";
     } else {
-      QIV::FTUE::DurationExtensions::SetAsCompleted(step);
+      QIV::FTUE::TutorialSteps::SetAsCompleted(step);
       for (const bool enabled : {false, true}) after.SetEnabled(enabled);  // must not bring the arrow back
       EXPECT_TRUE(!after.HoldsAnArrow() && after.TargetButton()->IsEnabled());
       EXPECT_TRUE(game.Until(game.InputIsFree, 3));
@@ -171,7 +171,7 @@ TEST(Tutorials, ATextOrAnAnimatedPanelThatEndsUnreadLeavesInputFree) {
       if (byALoad)
         LoadRecordOfLevel30();
       else
-        QIV::FTUE::DurationExtensions::SetAsCompleted(step);
+        QIV::FTUE::TutorialSteps::SetAsCompleted(step);
       EXPECT_TRUE(game.InputIsFree());
       game.Play(0.3);
       EXPECT_FALSE(game.Shows(step));

@@ -570,7 +570,7 @@ TEST(AccountConflict, ASwitchLoadsTheAccountsUnsentSaveEvenIfTheBackendRefusesIt
 // Ann is still in the tutorials. Bob has finished them, and has no lives left, so the game offers him new
 // ones for gems. While this offer is open, he switches to Ann's account.
 TEST(AccountConflict, AfterASwitchTheGameGoesOnWithTheTutorialsAndLivesOfThatAccount) {
-  using QIV::FTUE::DurationExtensions, QIV::FTUE::FTUEStep;
+  using QIV::FTUE::TutorialSteps, QIV::FTUE::FTUEStep;
   Friend game;
   ASSERT_TRUE(game.BeginConnected("ann", /*level=*/6));
   const int annsLives = game.LivesOnBackend();
@@ -578,7 +578,7 @@ TEST(AccountConflict, AfterASwitchTheGameGoesOnWithTheTutorialsAndLivesOfThatAcc
   ASSERT_TRUE(game.Begin("bob", /*level=*/10));
   ASSERT_TRUE(game.Tap("StartScreen/Play"));
   ASSERT_TRUE(game.Until([] { return Friend::CanTap("MetagameUI/Play"); }));
-  EXPECT_TRUE(DurationExtensions::IsComplete(FTUEStep::FTUEEndFTUE));
+  EXPECT_TRUE(TutorialSteps::IsComplete(FTUEStep::FTUEEndFTUE));
 
   auto& lives = LivesService::Instance();
   lives.SetLives(0);
@@ -596,7 +596,7 @@ TEST(AccountConflict, AfterASwitchTheGameGoesOnWithTheTutorialsAndLivesOfThatAcc
   EXPECT_FALSE(Friend::CanTap("OutOfLivesUI/Refill"))
       << "Bob's offer must be gone: it would spend Ann's gems for nothing";
   EXPECT_EQ(game.User().CurrentLevel, 6);
-  EXPECT_FALSE(DurationExtensions::IsComplete(FTUEStep::FTUEEndFTUE));
+  EXPECT_FALSE(TutorialSteps::IsComplete(FTUEStep::FTUEEndFTUE));
 }
 
 // Bob's game wants to show something as soon as his island is at rest. Before that, he switches to Ann's

@@ -73,7 +73,7 @@ void NoteNewStep(Robot& robot, FTUEStep step) {
   // A lost connection or a kill now could reveal a fault. The main tutorial has many steps, so some of them
   // are enough. Later tutorials appear during normal play, where other checks request mishaps.
   constexpr float chanceOfRequest = 0.2f;
-  const bool isInMainTutorial = !FTUE::DurationExtensions::IsComplete(FTUEStep::FTUEEndFTUE);
+  const bool isInMainTutorial = !FTUE::TutorialSteps::IsComplete(FTUEStep::FTUEEndFTUE);
   if (isInMainTutorial && robot.Chance(chanceOfRequest)) robot.RequestMishap();
 }
 
@@ -95,7 +95,7 @@ void CheckTutorialSteps(Robot& robot) {
 
 const Check tutorialStepsCheck("tutorial steps", CheckTutorialSteps);
 const Goal tutorialGoal("tutorial", /*takesNumber=*/false, [](Robot&, int) {
-  return ServiceLocator::GetFTUEService() && FTUE::DurationExtensions::IsComplete(FTUEStep::FTUEEndFTUE);
+  return ServiceLocator::GetFTUEService() && FTUE::TutorialSteps::IsComplete(FTUEStep::FTUEEndFTUE);
 });
 }  // namespace
 

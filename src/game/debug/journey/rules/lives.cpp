@@ -38,7 +38,7 @@ bool FriendsHaveSentLives() {
 bool PlayLevelToGiveUp(Robot& robot) {
   constexpr float chanceOfBadDay = 0.003f;
   const int lives = LivesService::Instance().Lives;
-  const bool hasFinishedTutorial = FTUE::DurationExtensions::IsComplete(FTUE::FTUEStep::FTUEEndFTUE);
+  const bool hasFinishedTutorial = FTUE::TutorialSteps::IsComplete(FTUE::FTUEStep::FTUEEndFTUE);
   if (!IsGivingUp(robot) && hasFinishedTutorial && robot.Chance(chanceOfBadDay))
     robot.AccountMemory<BadDay>() = {.startNumber = robot.StartNumber(), .levelsToGiveUp = lives};
   return IsGivingUp(robot) && lives > 0 && robot.Tap("MetagameUI/Play");

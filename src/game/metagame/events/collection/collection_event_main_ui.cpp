@@ -24,7 +24,7 @@ namespace QIV::Metagame {
 
 using Audio::AudioActionNames;
 using Engine::Listen;
-using TutorialSteps = FTUE::DurationExtensions;
+using FTUE::TutorialSteps;
 ENGINE_REGISTER(CollectionEventMainUI);
 
 namespace {

@@ -143,7 +143,7 @@ void DailyChallengeThreatContent::IntroductionHandler(State state) {
 }
 
 void DailyChallengeThreatContent::FinishIntroduction() {
-  using TutorialSteps = FTUE::DurationExtensions;
+  using FTUE::TutorialSteps;
   constexpr auto tutorial = FTUE::FTUEStep::ContextualDailyChallengeIntroduction;
   DailyChallengeService& service = DailyChallengeService::Instance();
   if (!service.IsAbleToPlay()) return;

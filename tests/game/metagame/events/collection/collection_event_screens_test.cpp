@@ -541,13 +541,13 @@ void ReachEventLevelWithTutorials(EventScreensGame& game) {
   game.User().softNotificationOptIn = QIV::SoftNotificationOptIn::softOptOut;  // so that no question comes
   ASSERT_TRUE(game.AwaitIsland());
   ASSERT_TRUE(game.ReturnsToIslandScreen());
-  QIV::FTUE::DurationExtensions::SetAsCompleted(QIV::FTUE::FTUEStep::FTUEEndFTUE);
+  QIV::FTUE::TutorialSteps::SetAsCompleted(QIV::FTUE::FTUEStep::FTUEEndFTUE);
   game.User().CurrentLevel = 11;
   ASSERT_TRUE(game.Until([&] { return game.CanTap("CollectionEvent/Button"); }, 5));
 }
 
 TEST(CollectionEventScreens, AreNotIntroducedToAPlayerWhoHasAlreadyOpenedThem) {
-  using Steps = QIV::FTUE::DurationExtensions;
+  using Steps = QIV::FTUE::TutorialSteps;
   constexpr auto introduction = QIV::FTUE::FTUEStep::ContextualCollectionEventIntroduction;
   for (const bool openedByTutorial : {true, false}) {
     SCOPED_TRACE(openedByTutorial ? "opened by the introduction" : "opened by the player");
