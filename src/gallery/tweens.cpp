@@ -36,7 +36,7 @@ class Wobbler : public Behaviour {
  public:
   static void Describe(Description<Wobbler>& d) { d.Base<Behaviour>().Operations<&Wobbler::Punch>(); }
   void Started() override { CallLater(Listen<&Wobbler::Punch>(this), 1.2f, 2.4f); }
-  void Punch() { Tween::Punch(Object(), {0.3f, 0.3f, 0}, 1); }
+  void Punch() { Tween::PunchScale(Object(), {0.3f, 0.3f, 0}, 1); }
 };
 
 ENGINE_REGISTER(Racer, Wobbler);

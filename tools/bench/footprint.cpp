@@ -62,7 +62,7 @@ double SecondsOfLaterStart() {
   const auto startGame = [&home] {
     const auto began = Stopwatch::now();
     TestWorld world({.home = home.Path()});
-    const Engine::OffscreenGraphics graphics(phoneWidth, phoneHeight, Engine::Graphics::Shown::InWindow);
+    const Engine::OffscreenGraphics graphics(phoneWidth, phoneHeight, Engine::Graphics::Quality::AsInWindow);
     OpenFirstScene();
     const double secondsToOpen = SecondsSince(began);
     return secondsToOpen + RunToStartScreen();
@@ -76,7 +76,7 @@ double SecondsOfLaterStart() {
 /// tenth frame.
 double MegabytesAfterFortyLevels() {
   TestWorld world;
-  const Engine::OffscreenGraphics graphics(phoneWidth, phoneHeight, Engine::Graphics::Shown::InWindow);
+  const Engine::OffscreenGraphics graphics(phoneWidth, phoneHeight, Engine::Graphics::Quality::AsInWindow);
   OpenFirstScene();
   RunToStartScreen();
   const auto play = [](int seconds) {

@@ -34,7 +34,7 @@ constexpr int firstLevel = 10, petsOnAnIsland = 16;
 class Player {
  public:
   explicit Player(bool draws) {
-    if (draws) graphics.emplace(540, 960, Engine::Graphics::Shown::InWindow);
+    if (draws) graphics.emplace(540, 960, Engine::Graphics::Quality::AsInWindow);
     Engine::OpenContent();
     QIV::FTUE::FTUEService::SwitchOff();
     QIV::LiveEvents::Instance().SwitchChallengesOff();

@@ -28,14 +28,14 @@ constexpr int warmUpFrames = 4;
 
 struct Window {
   int width = 1080, height = 1920;
-  Graphics::Shown shown = Graphics::Shown::Offscreen;
+  Graphics::Quality quality = Graphics::Quality::Full;
 };
 
 /// Shows each island in turn with all its upgrades and pets, and calls `measure`. Returns the largest result.
 template <class F>
 double LargestOfAnyIsland(Window window, F&& measure) {
   Engine::TestWorld world;
-  const Engine::OffscreenGraphics graphics(window.width, window.height, window.shown);
+  const Engine::OffscreenGraphics graphics(window.width, window.height, window.quality);
   Engine::OpenContent();
   double largest = 0;
   for (const auto& data : IslandShow::All()) {
@@ -208,7 +208,7 @@ const Bench::Figure figures[] = {
      [] { return LargestOfAnyIsland({}, FrameMilliseconds); }},
     {"island with 16 pets: frame in the default window", "ms", Bench::AtMost(50),
      [] {
-       return LargestOfAnyIsland({540, 960, Graphics::Shown::InWindow}, FrameMilliseconds);
+       return LargestOfAnyIsland({540, 960, Graphics::Quality::AsInWindow}, FrameMilliseconds);
      }},
 };
 

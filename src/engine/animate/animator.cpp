@@ -9,9 +9,9 @@ ENGINE_REGISTER(Animator);
 
 namespace {
 /// Compares a parameter's value as in "Stage>2". Ignores a "!" before the condition.
-bool Compare(double value, const Machine::Condition& condition) {
-  if (condition.test == '=') return value == condition.value;
-  if (condition.test == '<') return value < condition.value;
+bool ComparisonHolds(double value, const Machine::Condition& condition) {
+  if (condition.comparison == '=') return value == condition.value;
+  if (condition.comparison == '<') return value < condition.value;
   return value > condition.value;
 }
 
@@ -71,9 +71,9 @@ void Animator::MakeStateBehaviours() {
 template <class F>
 Animator::Outcome Animator::CallBehaviours(std::size_t node, F&& call) {
   const std::uint32_t oldResetCount = resetCount;
-  const Machine::Node& called = machine->Nodes()[node];
-  for (std::size_t i = 0; i < called.behaviours.size(); ++i) {
-    StateBehaviour& b = *behaviours[called.firstBehaviour + i];
+  const Machine::Node& calledNode = machine->Nodes()[node];
+  for (std::size_t i = 0; i < calledNode.behaviours.size(); ++i) {
+    StateBehaviour& b = *behaviours[calledNode.firstBehaviour + i];
     CatchAndLog(&b, [&] { call(b); });
     if (WasResetSince(oldResetCount)) return AnimatorWasReset;
   }
@@ -87,7 +87,7 @@ void Animator::Step(double seconds) {
     if (EnterRequestedState() == AnimatorWasReset) return;
     seconds = 0;  // the state starts now, so no time has passed in it
   }
-  if (PassTime(seconds) == AnimatorWasReset) return;
+  if (AdvanceMachine(seconds) == AnimatorWasReset) return;
   ApplyPose();
   // First the behaviours may move the whole object, and then its limbs.
   if (CallAfterPose(&StateBehaviour::Move) == AnimatorWasReset) return;
@@ -96,7 +96,7 @@ void Animator::Step(double seconds) {
 
 /// Advances the machine by `seconds`: plays the present state up to its next transition, then the new state
 /// up to its next one, and so on until the time is used up.
-Animator::Outcome Animator::PassTime(double seconds) {
+Animator::Outcome Animator::AdvanceMachine(double seconds) {
   constexpr int maxRoundsWithoutTime = 16;  // this many in a row count as an endless loop of transitions
   int roundsWithoutTime = 0;
   bool isStepDone = false;
@@ -140,40 +140,42 @@ Animator::DueTransition Animator::FindDueTransition(double seconds) const {
   const Machine::Node& node = machine->Nodes()[state];
   const double speed = static_cast<double>(node.speed);
   const double endOfStep = playback.time + seconds * speed;
-  const Machine::Transition* first = nullptr;
-  double firstTime = 0;
+  const Machine::Transition* earliest = nullptr;
+  double earliestTime = 0;
   for (auto& transition : node.transitions) {
     const double time = NextPossibleTime(transition);  // now or later, never in the past
-    const bool isFirstSoFar = first ? time < firstTime : time <= endOfStep;
-    if (!isFirstSoFar || !ConditionsHold(transition)) continue;
-    first = &transition;
-    firstTime = time;
+    const bool isEarliestSoFar = earliest ? time < earliestTime : time <= endOfStep;
+    if (!isEarliestSoFar || !ConditionsHold(transition)) continue;
+    earliest = &transition;
+    earliestTime = time;
   }
-  if (!first) return {nullptr, seconds};
+  if (!earliest) return {nullptr, seconds};
   // At speed 0, the clip stands still, so only a transition at its present time can be due.
-  return {first, speed > 0 ? (firstTime - playback.time) / speed : 0};
+  return {earliest, speed > 0 ? (earliestTime - playback.time) / speed : 0};
 }
 
 /// Returns the next playback time at which the transition is possible: the present time or a later one. In a
 /// loop, an exit time up to 1 is reached again in each round.
 double Animator::NextPossibleTime(const Machine::Transition& transition) const {
-  const bool isAlwaysPossible = transition.exit < 0;
+  const bool isAlwaysPossible = transition.exitTime < 0;
   if (isAlwaysPossible) return playback.time;
   const Machine::Node& node = machine->Nodes()[state];
   // An exit time of 1 is the end of the clip.
-  const double exit = static_cast<double>(transition.exit), length = static_cast<double>(node.Length());
+  const double exitTime = static_cast<double>(transition.exitTime),
+               length = static_cast<double>(node.Length());
   double roundOfExit = 0;  // counted from 0
-  const bool isInEachRound = node.Loops() && exit <= 1;
+  const bool isInEachRound = node.Loops() && exitTime <= 1;
   if (isInEachRound) {
-    const double roundsPlayed = playback.time / length;          // such as 2.3 in the round number 2
-    roundOfExit = std::max(0., std::ceil(roundsPlayed - exit));  // the first one whose exit isn't over yet
+    const double roundsPlayed = playback.time / length;  // such as 2.3 in the round number 2
+    roundOfExit =
+        std::max(0., std::ceil(roundsPlayed - exitTime));  // the first one whose exit isn't over yet
   }
-  return std::max(playback.time, (roundOfExit + exit) * length);
+  return std::max(playback.time, (roundOfExit + exitTime) * length);
 }
 
 bool Animator::ConditionsHold(const Machine::Transition& transition) const {
   for (auto& condition : transition.when) {
-    const bool isTrue = Compare(ValueOf(condition.parameter), condition);
+    const bool isTrue = ComparisonHolds(ValueOf(condition.parameter), condition);
     const bool mustBeTrue = !condition.negated;  // with a "!", it must be false
     if (isTrue != mustBeTrue) return false;
   }
@@ -189,7 +191,7 @@ Animator::Outcome Animator::FollowTransition(const Machine::Transition& transiti
 void Animator::ResetTriggers(const Machine::Transition& transition) {
   for (auto& condition : transition.when)
     if (machine->Parameters()[condition.parameter].kind == Machine::Kind::Trigger)
-      ValuesToChange()[condition.parameter] = 0;
+      MutableValues()[condition.parameter] = 0;
 }
 
 /// Advances the present state and, during a blend, the old one, and calls Update of their behaviours. If
@@ -218,9 +220,9 @@ Animator::Outcome Animator::AdvanceState(std::size_t node, ClipPlayback& clip, d
 
 /// Ends the blend, and with it the old state.
 Animator::Outcome Animator::EndBlend() {
-  const std::size_t left = oldState;
+  const std::size_t endedState = oldState;
   oldState = 0;
-  return CallExit(left, oldPlayback);
+  return CallExit(endedState, oldPlayback);
 }
 
 Animator::Outcome Animator::CallExit(std::size_t node, const ClipPlayback& clip) {
@@ -268,7 +270,7 @@ Animator::Outcome Animator::LeaveState(float secondsOfBlend) {
   oldPlayback = playback;
   blendLength = secondsOfBlend;
   timeInBlend = 0;
-  binding.RememberForBlend();  // the present values, from which the blend starts
+  binding.StoreBlendStart();  // the present values, from which the blend starts
   return Completed;
 }
 
@@ -284,7 +286,7 @@ std::optional<std::size_t> Animator::EnterMachines(std::size_t node) {
     const auto entry =
         std::find_if(entries.begin(), entries.end(), [this](auto& e) { return ConditionsHold(e); });
     if (entry != entries.end()) ResetTriggers(*entry);
-    node = entry == entries.end() ? nodes[node].first : entry->to;
+    node = entry == entries.end() ? nodes[node].firstNode : entry->to;
   }
   return node;
 }
@@ -333,10 +335,10 @@ AnimatorState Animator::State() const {
   return first;
 }
 
-void Animator::Play(std::string_view name, float from) {
+void Animator::Play(std::string_view name, float normalisedStart) {
   const std::size_t node = machine ? machine->FindNode(name) : 0;
   if (node)
-    requested = {.node = node, .normalisedStart = from};
+    requested = {.node = node, .normalisedStart = normalisedStart};
   else
     Warn("unknown state \"" + std::string(name) + '"');
 }
@@ -347,14 +349,14 @@ const std::vector<Machine::Parameter>& Animator::Parameters() const {
 }
 
 /// Returns the parameters' values, and first copies the defaults if none was changed yet.
-std::vector<double>& Animator::ValuesToChange() {
+std::vector<double>& Animator::MutableValues() {
   if (parameterValues.empty())
-    for (auto& p : machine->Parameters()) parameterValues.push_back(p.value);
+    for (auto& p : machine->Parameters()) parameterValues.push_back(p.defaultValue);
   return parameterValues;
 }
 
 double Animator::ValueOf(std::size_t parameter) const {
-  return parameterValues.empty() ? machine->Parameters()[parameter].value : parameterValues[parameter];
+  return parameterValues.empty() ? machine->Parameters()[parameter].defaultValue : parameterValues[parameter];
 }
 
 /// Returns the parameter's index. If the name is unknown, logs a warning and returns -1.
@@ -372,7 +374,7 @@ void Animator::SetNumber(const ParameterName& name, double value, Machine::Kind 
   // A parameter of the kind Float also takes an int.
   const bool fits = knownKind == kind || (knownKind == Machine::Kind::Float && kind == Machine::Kind::Int);
   if (!fits) return Warn("wrong type for the parameter \"" + std::string(name.Text()) + '"');
-  ValuesToChange()[parameter] = value;
+  MutableValues()[parameter] = value;
 }
 
 double Animator::GetNumber(const ParameterName& name) const {

@@ -33,8 +33,8 @@ class Animator : public Behaviour {
 
   bool Ready() const { return IsEnabled() && Object().Active(); }
   AnimatorState State() const;
-  /// Enters the state in the next step, at the normalised time `from`.
-  void Play(std::string_view state, float from = 0);
+  /// Enters the state in the next step. Its clip starts at `normalisedStart`: 0 is the beginning, 1 the end.
+  void Play(std::string_view state, float normalisedStart = 0);
 
   /// The state behaviours of class T, in the same order as in content.
   template <class T>
@@ -76,7 +76,7 @@ class Animator : public Behaviour {
   double NextPossibleTime(const Machine::Transition& transition) const;
   bool ConditionsHold(const Machine::Transition& transition) const;
   void ResetTriggers(const Machine::Transition& transition);
-  Outcome PassTime(double seconds);
+  Outcome AdvanceMachine(double seconds);
   Outcome PlayUntil(const DueTransition& due);
   Outcome AdvanceStates(double seconds, bool updateWithoutTime);
   Outcome AdvanceState(std::size_t node, ClipPlayback& clip, double seconds, bool callUpdate);
@@ -96,7 +96,7 @@ class Animator : public Behaviour {
   ClipPlayback PlaybackOfFirstState() const;
   AnimatorState SnapshotOf(std::size_t node, double time) const;
   void MakeStateBehaviours();
-  std::vector<double>& ValuesToChange();
+  std::vector<double>& MutableValues();
   double ValueOf(std::size_t parameter) const;
   int FindParameter(const ParameterName& name) const;
   void SetNumber(const ParameterName& name, double value, Machine::Kind kind);

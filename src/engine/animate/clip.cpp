@@ -77,14 +77,14 @@ bool IsTurnWithoutZ(const Clips::Value& value, const ValueType& type) {
 }  // namespace
 
 /// Returns the index of the last key up to this time, or 0 if the first key is later.
-std::size_t Clip::Track::KeyAt(float time) const {
+std::size_t Clip::Track::KeyIndexAt(float time) const {
   std::size_t key = 0;
   while (key + 1 < times.size() && times[key + 1] <= time) ++key;
   return key;
 }
 
 void Clip::Track::Interpolate(float time, float* result) const {
-  const std::size_t key = KeyAt(time);
+  const std::size_t key = KeyIndexAt(time);
   const float* keyNumbers = &numbers[key * static_cast<std::size_t>(numbersPerKey)];
   const float* nextNumbers = keyNumbers + numbersPerKey;
   std::copy_n(keyNumbers, numbersPerKey, result);
@@ -121,22 +121,22 @@ void Clips::ReadClip(const Tree::Line& line, const Tree& tree) {
     else if (key == "loop")
       ReadValue(clip.loop, value, {tree, line.number});
     else if (key == "from")
-      clip.from = Find(value);
+      clip.baseClip = Find(value);
     else
       tree.Fail(line.number, "expected length, loop or from, got " + Quoted(key.empty() ? value : key));
-    if (key == "from" && (!clip.from || clip.from == &clip))
+    if (key == "from" && (!clip.baseClip || clip.baseClip == &clip))
       tree.Fail(line.number, "no clip " + Quoted(value) + " above this one");
   }
   for (auto& child : line.children)
     child.head == "event" ? ReadEvent(clip, child, tree) : ReadTrack(clip, child, tree);
-  if (clip.from) InheritTracks(clip);
+  if (clip.baseClip) InheritTracks(clip);
   UpdateLength(clip, tree);
   std::stable_sort(clip.events.begin(), clip.events.end(), [](auto& a, auto& b) { return a.time < b.time; });
 }
 
-/// Copies the tracks of the clip `from` that this clip lacks.
+/// Copies the tracks of the base clip that this clip lacks.
 void Clips::InheritTracks(Clip& clip) {
-  for (const Clip::Track& track : clip.from->tracks)
+  for (const Clip::Track& track : clip.baseClip->tracks)
     if (std::ranges::find(clip.tracks, track.valueIndex, &Clip::Track::valueIndex) == clip.tracks.end())
       clip.tracks.push_back(track);
   // Sorts the tracks, so that those of one object are usually next to each other. ClipBinding::ApplyPose then

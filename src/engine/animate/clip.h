@@ -27,10 +27,10 @@ struct Clip {
     std::vector<std::shared_ptr<const void>> discreteValues;  // for types that can't be blended
 
     void Interpolate(float time, float* result) const;
-    const void* DiscreteValueAt(float time) const { return discreteValues[KeyAt(time)].get(); }
+    const void* DiscreteValueAt(float time) const { return discreteValues[KeyIndexAt(time)].get(); }
 
    private:
-    std::size_t KeyAt(float time) const;
+    std::size_t KeyIndexAt(float time) const;
   };
   struct Event {
     float time = 0;
@@ -48,7 +48,7 @@ struct Clip {
   std::string name;
   float length = 1;
   bool loop = false;
-  const Clip* from = nullptr;  // an earlier clip, whose tracks this one inherits
+  const Clip* baseClip = nullptr;  // an earlier clip, whose tracks this one inherits
   std::vector<Track> tracks;
   std::vector<Event> events;  // in order of their times
   int line = 0;

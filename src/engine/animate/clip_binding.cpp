@@ -31,9 +31,9 @@ const ClassInfo* RectClass() {
 
 bool IsRect(const Behaviour& behaviour) { return RectClass() && behaviour.Class().Is(*RectClass()); }
 
-/// Whether the value is a field of the object itself. `behaviour` has a field of the same name, or is null.
-/// Its field comes first only if it is a Rect.
-bool IsFieldOfObject(const Clips::Value& value, const Behaviour* behaviour) {
+/// Whether the value stands for a field of the object itself. `behaviour` has a field of the same name, or is
+/// null. The behaviour's field comes first only if it is a Rect.
+bool ObjectFieldComesFirst(const Clips::Value& value, const Behaviour* behaviour) {
   const bool namesBehaviour = !value.component.empty();  // as in "Panel+Image"
   if (namesBehaviour) return false;
   if (behaviour && IsRect(*behaviour)) return false;
@@ -103,7 +103,7 @@ void ClipBinding::BindValue(std::size_t valueIndex, SceneObject& object) {
   if (BindActiveOrMaterialValue(valueIndex, object)) return;
   const Clips::Value& value = clips->values[valueIndex];
   Behaviour* behaviour = FindBehaviourWithField(object, value);
-  if (IsFieldOfObject(value, behaviour)) {
+  if (ObjectFieldComesFirst(value, behaviour)) {
     const ClassInfo& objectClass = ClassOf<SceneObject>();
     return BindField(valueIndex, object, objectClass, *objectClass.FindField(value.field));
   }
@@ -120,7 +120,7 @@ Behaviour* ClipBinding::FindBehaviourWithField(SceneObject& object, const Clips:
   for (auto& b : object.Behaviours()) {
     if (!HasClassName(*b, value.component) || !b->Class().FindField(value.field)) continue;
     if (value.component.empty() && IsRect(*b)) return b.get();
-    if (found && !IsFieldOfObject(value, found))
+    if (found && !ObjectFieldComesFirst(value, found))
       Fail(value.line, object.Name() + " has several components with the field " + QuotedName(value.field) +
                            ": choose one, as in +" + std::string(b->Class().name));
     found = b.get();
@@ -262,7 +262,7 @@ void ClipBinding::ApplyPose(const Clip& clip, float time, float blend) {
   }
 }
 
-/// Writes a track's value at `time`. A `blend` below 1 mixes it with the value from RememberForBlend().
+/// Writes a track's value at `time`. A `blend` below 1 mixes it with the value from StoreBlendStart().
 /// Returns whether a field was changed, so that the caller must call CallOnChanged.
 bool ClipBinding::WriteTrack(const Clip::Track& track, float time, float blend) {
   Target& target = targets[track.valueIndex];
@@ -280,7 +280,7 @@ void ClipBinding::CallOnChanged(const Target& target) {
   if (Tracked* owner = target.owner.Get(); owner && target.onChanged) target.onChanged(owner);
 }
 
-void ClipBinding::RememberForBlend() {
+void ClipBinding::StoreBlendStart() {
   for (std::size_t i = 0; i < targets.size(); ++i)
     if (targets[i].owner && targets[i].HasNumbers()) ReadNumbers(targets[i], i, targets[i].blendStart.data());
 }
@@ -289,7 +289,7 @@ void ClipBinding::WriteAllInNextPose() {
   for (auto& target : targets) target.lastWritten = nullptr;
 }
 
-void ClipBinding::KeepSetupPose() {
+void ClipBinding::StoreSetupPose() {
   setupPose.resize(targets.size());
   for (std::size_t i = 0; i < targets.size(); ++i) {
     const Target& target = targets[i];

@@ -14,15 +14,14 @@ class ClipBinding {
   void Bind(Clips& clips, SceneObject& root, const Report& report = nullptr);
   bool IsBound() const { return root != nullptr; }
 
-  /// Writes the clip's values at `time`. A `blend` below 1 mixes them with the values from
-  /// RememberForBlend().
+  /// Writes the clip's values at `time`. A `blend` below 1 mixes them with the values from StoreBlendStart().
   void ApplyPose(const Clip& clip, float time, float blend = 1);
-  void RememberForBlend();
+  void StoreBlendStart();
   /// Makes the next ApplyPose write all values, even sprites, texts and flags that haven't changed.
   void WriteAllInNextPose();
 
   /// Remembers the object's present values as its setup pose.
-  void KeepSetupPose();
+  void StoreSetupPose();
   void RestoreSetupPose();
 
   /// Calls the event's operation on each behaviour that has it. With `report`, only checks the event, and
@@ -39,7 +38,7 @@ class ClipBinding {
     const void* lastWritten = nullptr;   // the value that WriteDiscrete wrote last
     int materialValueId = 0;
     Kind kind = Kind::Numbers;
-    std::array<float, 4> blendStart{};  // from RememberForBlend()
+    std::array<float, 4> blendStart{};  // from StoreBlendStart()
     bool HasNumbers() const { return kind == Kind::Numbers || kind == Kind::MaterialValue; }
   };
   struct SetupValue {

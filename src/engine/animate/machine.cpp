@@ -42,7 +42,7 @@ std::size_t Machine::FindNode(std::string_view name) const {
 }
 
 std::size_t Machine::StartState(std::size_t node) const {
-  while (nodes[node].IsMachine()) node = nodes[node].first;
+  while (nodes[node].IsMachine()) node = nodes[node].firstNode;
   return node;
 }
 

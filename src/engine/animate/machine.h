@@ -53,20 +53,20 @@ class Machine : public Resource {
   struct Parameter {
     std::string name;
     Kind kind = Kind::Bool;
-    double value = 0;  // the default
+    double defaultValue = 0;
     ParameterId id;
     mutable bool hasWarnedOfLoss = false;  // that this trigger was set while its object was inactive
   };
   struct Condition {
     std::size_t parameter;
-    char test;  // = < >
+    char comparison;  // = < >
     double value;
     bool negated;
   };
   struct Transition {
-    std::size_t to;   // index of a node
-    float exit = -1;  // normalised time; below 0: at any time
-    float blend = 0;  // seconds
+    std::size_t to;       // index of a node
+    float exitTime = -1;  // normalised time; below 0: at any time
+    float blend = 0;      // seconds
     std::vector<Condition> when;
     int line = 0;
   };
@@ -84,9 +84,9 @@ class Machine : public Resource {
     float speed = 1;
     float Length() const { return clip ? clip->length : 1; }
     bool Loops() const { return clip && clip->loop; }
-    // For machines only. If this node is a state, `first` is 0.
-    bool IsMachine() const { return first != 0; }
-    std::size_t first = 0;  // entered if no condition in `entries` is met
+    // For machines only. If this node is a state, `firstNode` is 0.
+    bool IsMachine() const { return firstNode != 0; }
+    std::size_t firstNode = 0;  // entered if no condition in `entries` is met
     std::vector<Transition> entries;
   };
 

@@ -62,25 +62,25 @@ void MachineReader::NumberBehaviours() {
 }
 
 void MachineReader::ReadParameter(const Tree::Line& line, Machine::Kind kind) {
-  Machine::Parameter parameter{std::string(NameIn(line, tree)), kind, /*value=*/0, /*id=*/{}};
+  Machine::Parameter parameter{std::string(NameIn(line, tree)), kind, /*defaultValue=*/0, /*id=*/{}};
   if (machine.FindParameter(parameter.name) >= 0)
     tree.Fail(line.number, "duplicate parameter " + InQuotes(parameter.name));
   parameter.id = ParameterName::Id(parameter.name);
   const ReadContext context{tree, line.number};
   if (line.pairs.size() > 1) {
-    const std::string_view defaultValue = line.pairs[1].value;
+    const std::string_view valueText = line.pairs[1].value;
     if (kind == Machine::Kind::Trigger || line.pairs.size() > 2 || !line.pairs[1].key.empty())
       tree.Fail(line.number, "unexpected value after " + InQuotes(parameter.name));
     if (kind == Machine::Kind::Float) {
-      ReadValue(parameter.value, defaultValue, context);
+      ReadValue(parameter.defaultValue, valueText, context);
     } else if (kind == Machine::Kind::Int) {
       int number = 0;
-      ReadValue(number, defaultValue, context);
-      parameter.value = number;
+      ReadValue(number, valueText, context);
+      parameter.defaultValue = number;
     } else {
       bool isOn = false;
-      ReadValue(isOn, defaultValue, context);
-      parameter.value = isOn;
+      ReadValue(isOn, valueText, context);
+      parameter.defaultValue = isOn;
     }
   }
   machine.parameters.push_back(std::move(parameter));
@@ -99,10 +99,10 @@ void MachineReader::AddNodes(const Lines& lines, std::size_t parent) {
     node.line = line.number;
     node.parent = parent;
     // By default, a machine starts in its first node.
-    if (!machine.nodes[parent].first) machine.nodes[parent].first = index;
+    if (!machine.nodes[parent].firstNode) machine.nodes[parent].firstNode = index;
     if (line.head == "machine") AddNodes(line.children, index);
   }
-  if (!machine.nodes[parent].first) tree.Fail(machine.nodes[parent].line, "a machine needs a state");
+  if (!machine.nodes[parent].firstNode) tree.Fail(machine.nodes[parent].line, "a machine needs a state");
 }
 
 /// Reads the lines of a machine or sub-machine. `inherited` are the transitions that the machines around it
@@ -135,7 +135,7 @@ void MachineReader::ReadMachineLine(const Tree::Line& line, std::size_t machineI
 /// Reads a line such as "enter Look when=IdleIndex=1", which says in which state a sub-machine starts.
 void MachineReader::ReadEntry(const Tree::Line& line, std::size_t machineIndex) {
   const Machine::Transition entry = ReadTransition(line);
-  const bool hasExitOrBlend = entry.exit >= 0 || entry.blend > 0;
+  const bool hasExitOrBlend = entry.exitTime >= 0 || entry.blend > 0;
   if (!IsWithin(entry.to, machineIndex) || hasExitOrBlend)
     tree.Fail(line.number, "expected a state inside this machine, and no exit or blend");
   machine.nodes[machineIndex].entries.push_back(entry);
@@ -205,7 +205,7 @@ Machine::Transition MachineReader::ReadTransition(const Tree::Line& line) {
   for (std::size_t i = 1; i < line.pairs.size(); ++i) {  // after the name of the target
     auto& pair = line.pairs[i];
     if (pair.key == "exit" || pair.key == "blend") {
-      float& time = pair.key == "exit" ? transition.exit : transition.blend;
+      float& time = pair.key == "exit" ? transition.exitTime : transition.blend;
       ReadValue(time, pair.value, context);
       if (time < 0) context.Fail(std::string(pair.key) + " can't be below 0");
     } else if (pair.key == "when") {
@@ -216,7 +216,7 @@ Machine::Transition MachineReader::ReadTransition(const Tree::Line& line) {
       FailUnknownKeyword(pair, line.number, tree);
     }
   }
-  if (transition.when.empty() && transition.exit < 0)
+  if (transition.when.empty() && transition.exitTime < 0)
     context.Fail("expected a condition or an exit time, as in when=Open or exit=1");
   return transition;
 }
@@ -238,7 +238,7 @@ Machine::Condition MachineReader::ReadCondition(std::string_view text, int line)
     tree.Fail(line, isNumber ? name + " is a number: compare it, as in " + name + "=1"
                              : name + " is on or off: write " + name + " or !" + name);
   if (isNumber) {
-    condition.test = text[nameLength];
+    condition.comparison = text[nameLength];
     ReadValue(condition.value, text.substr(nameLength + 1), {tree, line});
   }
   return condition;
@@ -248,7 +248,7 @@ Machine::Condition MachineReader::ReadCondition(std::string_view text, int line)
 void MachineReader::CheckClipsAreUsed() const {
   for (auto& clip : machine.clips.All()) {
     auto playsClip = [&](auto& node) { return node.clip == clip.get(); };
-    auto inheritsFromClip = [&](auto& other) { return other->from == clip.get(); };
+    auto inheritsFromClip = [&](auto& other) { return other->baseClip == clip.get(); };
     if (std::ranges::none_of(machine.nodes, playsClip) &&
         std::ranges::none_of(machine.clips.All(), inheritsFromClip))
       tree.Fail(clip->line, "no state plays the clip " + clip->name);
@@ -283,7 +283,7 @@ bool MachineReader::SetsValue(const Machine::Node& state, const Clips::Value& va
 void MachineReader::CollectStartStates(std::size_t index, std::vector<const Machine::Node*>& states) const {
   const Machine::Node& node = machine.nodes[index];
   if (!node.IsMachine()) return states.push_back(&node);
-  CollectStartStates(node.first, states);
+  CollectStartStates(node.firstNode, states);
   for (auto& entry : node.entries) CollectStartStates(entry.to, states);
 }
 

@@ -30,9 +30,9 @@ void SkeletonClips::ReadLine(const Tree::Line& line, const ReadContext& context)
 void Skeleton::BindClips() {
   if (!clips || clipBinding.IsBound()) return;
   clipBinding.Bind(clips->Clips(), Object());
-  clipBinding.KeepSetupPose();
+  clipBinding.StoreSetupPose();
   skinBinding.Bind(clips->Skins(), Object());
-  skinBinding.KeepSetupPose();
+  skinBinding.StoreSetupPose();
 }
 
 void Skeleton::Enabled() {

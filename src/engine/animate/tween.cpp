@@ -11,7 +11,7 @@ using Floats = std::array<float, 4>;
 class Tweens {
  public:
   struct Movement {
-    Tween::Value value;
+    Tween::Property property;
     std::uint32_t number = 0;
     double createdAt = 0;
     float delay = 0, seconds = 0;
@@ -31,9 +31,9 @@ class Tweens {
   static Tweens& All() { return State::Get<Tweens>(); }
   Tweens() { movements.reserve(64); }  // more than any screen uses, so it never grows during play
 
-  Movement& Add(const Tween::Value& value, float seconds) {
+  Movement& Add(const Tween::Property& property, float seconds) {
     Movement& added = movements.emplace_back();
-    added.value = value;
+    added.property = property;
     added.number = ++lastNumber;
     added.createdAt = Frame::Time();
     added.seconds = seconds;
@@ -44,16 +44,16 @@ class Tweens {
     const auto found = std::lower_bound(movements.begin(), movements.end(), number,
                                         [](auto& m, std::uint32_t wanted) { return m.number < wanted; });
     const bool isRunning =
-        found != movements.end() && found->number == number && !found->isOver && found->value.target;
+        found != movements.end() && found->number == number && !found->isOver && found->property.target;
     return isRunning ? &*found : nullptr;
   }
   /// Returns the value that the object will have when its present tween is done. Without a tween, returns the
   /// present value.
-  Floats FinalValue(const Tween::Value& value) const {
+  Floats FinalValue(const Tween::Property& property) const {
     for (auto& m : movements)
-      if (m.hasBegun && !m.isOver && m.value.IsSameAs(value)) return m.to;
+      if (m.hasBegun && !m.isOver && m.property.IsSameAs(property)) return m.to;
     Floats present{};
-    value.read(*value.target, present.data());
+    property.read(*property.target, present.data());
     return present;
   }
   void Stop(std::uint32_t number, bool complete) {
@@ -61,16 +61,16 @@ class Tweens {
     if (!found) return;
     found->isOver = true;
     const Movement stopped = *found;  // a copy, as the calls below may add movements
-    // Once a Tween::Punch has begun, it must end at `to`. Otherwise, the object would stay out of shape.
+    // Once a Tween::PunchScale has begun, it must end at `to`. Otherwise, the object would stay out of shape.
     const bool jumpsToEnd = stopped.isPunch ? stopped.hasBegun : complete;
-    if (jumpsToEnd) stopped.value.write(*stopped.value.target, stopped.to.data());
+    if (jumpsToEnd) stopped.property.write(*stopped.property.target, stopped.to.data());
     if (complete) CallListener(stopped, stopped.onDone);
   }
   void StepAll() {
     const std::size_t count = movements.size();  // tweens started during this step wait for the next one
     for (std::size_t i = 0; i < count; ++i)
       if (Find(movements[i].number)) Step(i);
-    std::erase_if(movements, [](auto& m) { return m.isOver || !m.value.target; });
+    std::erase_if(movements, [](auto& m) { return m.isOver || !m.property.target; });
   }
 
   std::vector<Movement> movements;
@@ -80,7 +80,7 @@ class Tweens {
   bool Begin(std::size_t index);
   void ReplaceEarlierTween(Movement& starting);
   static void CallListener(const Movement& movement, const Listener<>& listener) {
-    CatchAndLog(movement.value.object.Get(), [&] { listener(); });
+    CatchAndLog(movement.property.object.Get(), [&] { listener(); });
   }
   std::uint32_t lastNumber = 0;
 };
@@ -113,12 +113,13 @@ bool Tweens::Begin(std::size_t index) {
   return true;
 }
 
-/// Ends an earlier tween of the same value.
+/// Ends an earlier tween of the same property.
 void Tweens::ReplaceEarlierTween(Movement& starting) {
   // A punch ends at the value to which the earlier tween leads, or else at the present one.
-  if (starting.isPunch) starting.to = FinalValue(starting.value);
+  if (starting.isPunch) starting.to = FinalValue(starting.property);
   for (auto& other : movements)
-    if (other.hasBegun && &other != &starting && other.value.IsSameAs(starting.value)) other.isOver = true;
+    if (other.hasBegun && &other != &starting && other.property.IsSameAs(starting.property))
+      other.isOver = true;
 }
 
 void Tweens::Movement::SetStartValue() {
@@ -126,7 +127,7 @@ void Tweens::Movement::SetStartValue() {
     from = to;  // swings around the final value
     return;
   }
-  value.read(*value.target, from.data());
+  property.read(*property.target, from.data());
   if (isTurn) {
     const float shorterWay = std::remainder(to[0] - from[0], 360.f);  // from -180 to 180 degrees
     from[0] = to[0] - shorterWay;
@@ -142,7 +143,7 @@ void Tweens::Step(std::size_t index) {
   const float fraction = stepped.seconds > 0 ? static_cast<float>(passed) / stepped.seconds : 1;
   stepped.isOver = fraction >= 1;
   const Movement copy = stepped;  // as the calls below may add movements
-  copy.value.write(*copy.value.target, copy.ValueAt(fraction).data());
+  copy.property.write(*copy.property.target, copy.ValueAt(fraction).data());
   if (copy.isOver) CallListener(copy, copy.onDone);
 }
 
@@ -160,10 +161,10 @@ void SetAngleAboutZ(SceneObject& o, float degrees) {
 }
 }  // namespace
 
-/// `to` points to as many floats as the value has.
-Tween Tween::Start(const Value& value, const void* to, float seconds) {
-  auto& movement = Tweens::All().Add(value, seconds);
-  std::memcpy(movement.to.data(), to, sizeof(float) * static_cast<std::size_t>(value.floatCount));
+/// `to` points to as many floats as the property has.
+Tween Tween::Start(const Property& property, const void* to, float seconds) {
+  auto& movement = Tweens::All().Add(property, seconds);
+  std::memcpy(movement.to.data(), to, sizeof(float) * static_cast<std::size_t>(property.floatCount));
   Tween tween;
   tween.number = movement.number;
   return tween;
@@ -181,21 +182,21 @@ Tween Tween::Scale(SceneObject& o, Vec3 to, float seconds) {
 
 Tween Tween::Turn(SceneObject& o, float toDegrees, float seconds) {
   const Tween tween = Change<AngleAboutZ, SetAngleAboutZ>(o, toDegrees, seconds);
-  Tweens::All().movements.back().isTurn = true;
+  Tweens::All().movements.back().isTurn = true;  // the movement that Change has added
   return tween;
 }
 
 Tween Tween::ScaleFrom(SceneObject& o, Vec3 from, float seconds) {
-  const Value value = ValueOf<LocalScale, SetLocalScale, SceneObject, Vec3>(o);
-  const Floats ownScale = Tweens::All().FinalValue(value);
+  const Property property = PropertyOf<LocalScale, SetLocalScale, SceneObject, Vec3>(o);
+  const Floats ownScale = Tweens::All().FinalValue(property);
   o.GetTransform().SetLocalScale(from);
-  return Start(value, ownScale.data(), seconds);
+  return Start(property, ownScale.data(), seconds);
 }
 
-Tween Tween::Punch(SceneObject& o, Vec3 by, float seconds, int vibrato) {
+Tween Tween::PunchScale(SceneObject& o, Vec3 by, float seconds, int vibrato) {
   // The target of 1 is provisional: Begin() replaces it by the object's own scale.
   const Tween tween = Change<LocalScale, SetLocalScale>(o, Vec3(1), seconds);
-  auto& movement = Tweens::All().movements.back();
+  auto& movement = Tweens::All().movements.back();  // added by Change
   movement.isPunch = true;
   movement.swingSize = {by.x, by.y, by.z};
   movement.halfSwingsPerSecond = vibrato;
@@ -224,14 +225,15 @@ void Tween::Stop(bool complete) { Tweens::All().Stop(number, complete); }
 
 bool Tween::IsRunning(const SceneObject& object) {
   for (auto& movement : Tweens::All().movements)
-    if (!movement.isOver && movement.value.object.Get() == &object) return true;
+    if (!movement.isOver && movement.property.object.Get() == &object) return true;
   return false;
 }
 void Tween::Stop(const SceneObject& object, bool complete) {
   auto& tweens = Tweens::All();
   const std::size_t count = tweens.movements.size();  // leaves out tweens that OnDone starts
   for (std::size_t i = 0; i < count; ++i)
-    if (tweens.movements[i].value.object.Get() == &object) tweens.Stop(tweens.movements[i].number, complete);
+    if (tweens.movements[i].property.object.Get() == &object)
+      tweens.Stop(tweens.movements[i].number, complete);
 }
 
 void Tween::Step() { Tweens::All().StepAll(); }

@@ -11,7 +11,7 @@
 
 namespace Engine {
 
-/// Controls a movement, which runs in game time. A new tween ends earlier tweens of the same value. If the
+/// Controls a movement, which runs in game time. A new tween ends earlier tweens of the same property. If the
 /// object is destroyed, the tween ends without OnDone. Calls to a finished tween do nothing.
 class Tween {
  public:
@@ -25,7 +25,7 @@ class Tween {
   static Tween ScaleFrom(SceneObject& object, Vec3 from, float seconds);
   /// Makes the object swell and shrink by up to `by`, and less with each swing. `vibrato` is the number of
   /// half swings per second.
-  static Tween Punch(SceneObject& object, Vec3 by, float seconds, int vibrato = 10);
+  static Tween PunchScale(SceneObject& object, Vec3 by, float seconds, int vibrato = 10);
   /// Animates any value of up to four floats, such as the size of a bar:
   ///   Tween::Change<&Rect::Size, &Rect::SetSize>(bar, Vec2(300, 40), 0.5f);
   template <auto Read, auto Write, std::derived_from<Tracked> T, class V>
@@ -45,47 +45,47 @@ class Tween {
  private:
   friend class Animation;
   friend class Tweens;
-  struct Value {
+  struct Property {
     Ref<Tracked> target;
     Ref<SceneObject> object;
     void (*read)(Tracked&, float*) = nullptr;
     void (*write)(Tracked&, const float*) = nullptr;
     int floatCount = 0;
-    bool IsSameAs(const Value& other) const { return target == other.target && write == other.write; }
+    bool IsSameAs(const Property& other) const { return target == other.target && write == other.write; }
   };
   template <auto Read, auto Write, class T, class V>
-  static Value ValueOf(T& target);
-  static Tween Start(const Value& value, const void* to, float seconds);
+  static Property PropertyOf(T& target);
+  static Tween Start(const Property& property, const void* to, float seconds);
   static void Step();
 
   std::uint32_t number = 0;
 };
 
 template <auto Read, auto Write, class T, class V>
-Tween::Value Tween::ValueOf(T& target) {
+Tween::Property Tween::PropertyOf(T& target) {
   static_assert(std::is_trivially_copyable_v<V> && sizeof(V) <= 16 && sizeof(V) % sizeof(float) == 0);
-  Value value;
-  value.target = &target;
+  Property property;
+  property.target = &target;
   if constexpr (std::derived_from<T, Behaviour>)
-    value.object = &target.Object();
+    property.object = &target.Object();
   else
-    value.object = &target;
-  value.read = [](Tracked& t, float* to) {
+    property.object = &target;
+  property.read = [](Tracked& t, float* to) {
     const V now = std::invoke(Read, static_cast<T&>(t));
     std::memcpy(to, &now, sizeof now);
   };
-  value.write = [](Tracked& t, const float* from) {
+  property.write = [](Tracked& t, const float* from) {
     V now;
     std::memcpy(&now, from, sizeof now);
     std::invoke(Write, static_cast<T&>(t), now);
   };
-  value.floatCount = sizeof(V) / sizeof(float);
-  return value;
+  property.floatCount = sizeof(V) / sizeof(float);
+  return property;
 }
 
 template <auto Read, auto Write, std::derived_from<Tracked> T, class V>
 Tween Tween::Change(T& target, V to, float seconds) {
-  return Start(ValueOf<Read, Write, T, V>(target), &to, seconds);
+  return Start(PropertyOf<Read, Write, T, V>(target), &to, seconds);
 }
 
 }  // namespace Engine

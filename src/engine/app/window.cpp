@@ -106,7 +106,7 @@ Window::Window(const std::string& title, int width, int height, const Bitmap& ic
   }
   const WindowPlacement placement =
       width && height ? WindowPlacement{.width = width, .height = height} : FitToDesktop();
-  Graphics::AskForContext();
+  Graphics::SetContextAttributes();
   SDL_FlushEvents(SDL_FIRSTEVENT, SDL_LASTEVENT);  // of an earlier window
   window = windowLeftOpen;
   windowLeftOpen = nullptr;
@@ -118,7 +118,7 @@ Window::Window(const std::string& title, int width, int height, const Bitmap& ic
   context = SDL_GL_CreateContext(window);
   if (!context) Fail("can't start OpenGL ES 3.0");
   SetVerticalSync(SDL_GetWindowFlags(window) & SDL_WINDOW_INPUT_FOCUS);
-  graphics.emplace(driver == "offscreen" ? Graphics::Shown::Offscreen : Graphics::Shown::InWindow);
+  graphics.emplace(driver == "offscreen" ? Graphics::Quality::Full : Graphics::Quality::AsInWindow);
   if (App::DebugBuild()) viewer.emplace(window, context);
   FollowSize();
 }

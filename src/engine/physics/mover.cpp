@@ -127,7 +127,7 @@ void Mover::RecordOverlapsOnPath(const Body& body, Vec2 direction, float distanc
     const CachedCollider& own = space.CacheOf(*collider);
     ForEachPossibleOverlap(own, direction * distance, [&](const CachedCollider& other) {
       const float touchDistance = TouchDistance(own.shape, direction, distance, other.shape);
-      if (touchDistance <= distance) RecordEvent(Kind::Entered, own, other, touchDistance);
+      if (touchDistance <= distance) RecordEvent(Kind::OverlapBegan, own, other, touchDistance);
     });
   }
 }
@@ -169,7 +169,7 @@ void Mover::RecordEndedOverlaps(const CachedCollider& cached) {
     // The layers may have changed since the overlap began, or a trigger may have become solid.
     const bool canOverlap =
         (cached.isTrigger || other.isTrigger) && space.CollidingLayers(cached) >> other.layer & 1;
-    if (!canOverlap || !cached.shape.Overlaps(other.shape)) RecordEvent(Kind::Left, cached, other);
+    if (!canOverlap || !cached.shape.Overlaps(other.shape)) RecordEvent(Kind::OverlapEnded, cached, other);
   }
 }
 
@@ -180,7 +180,7 @@ void Mover::RecordNewOverlaps(const CachedCollider& cached) {
     // checks the colliders in the order of their addresses.
     const bool wasCheckedBefore = other.needsOverlapCheck && &other < &cached;
     if (wasCheckedBefore) return;
-    if (cached.shape.Overlaps(other.shape)) RecordEvent(Kind::Entered, cached, other);
+    if (cached.shape.Overlaps(other.shape)) RecordEvent(Kind::OverlapBegan, cached, other);
   });
 }
 
@@ -233,8 +233,8 @@ void Mover::NotifyListeners(const Event& event) {
   if (IsOutdated(event)) return;
   Collider &first = *event.first, &second = *event.second;
   const bool overlapping = first.IsOverlapping(second);
-  if (event.kind == Kind::Entered && !overlapping) first.BeginOverlap(second);
-  if (event.kind == Kind::Left && overlapping) first.EndOverlap(second);
+  if (event.kind == Kind::OverlapBegan && !overlapping) first.BeginOverlap(second);
+  if (event.kind == Kind::OverlapEnded && overlapping) first.EndOverlap(second);
   if (event.kind == Kind::Bounced) {
     // Solid colliders bounce, and don't count as overlapping.
     first.NotifyListeners(&ITouchListener::Contact, second, /*whileOverlapping=*/false);

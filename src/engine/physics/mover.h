@@ -15,7 +15,7 @@ class Mover {
 
  private:
   using CachedCollider = Space::CachedCollider;
-  enum class Kind { Left, Entered, Bounced };
+  enum class Kind { OverlapEnded, OverlapBegan, Bounced };
   struct Event {
     Kind kind;
     float distance;     // how far `first` had moved before the event; 0 if it was found after the movement

@@ -57,14 +57,14 @@ std::optional<BoxEntry> FindBoxEntry(Vec2 from, Vec2 direction, Vec2 halfSize) {
   return entry;
 }
 
-/// Returns the way from the nearest point of a box to `point`, or 0 if the point is in the box. The box's
+/// Returns the offset from the nearest point of a box to `point`, or 0 if the point is in the box. The box's
 /// centre is at 0.
-Vec2 WayFromBox(Vec2 point, Vec2 halfSize) { return point - glm::clamp(point, -halfSize, halfSize); }
+Vec2 OffsetFromBox(Vec2 point, Vec2 halfSize) { return point - glm::clamp(point, -halfSize, halfSize); }
 
-/// `wayFromBox` leads from the box to the circle's centre.
-bool CircleOverlapsBox(Vec2 wayFromBox, float radius) {
-  const bool centreIsInBox = wayFromBox == Vec2(0);  // also counts for a circle with the radius 0
-  return centreIsInBox || Square(wayFromBox) < radius * radius;
+/// `offsetFromBox` leads from the box to the circle's centre.
+bool CircleOverlapsBox(Vec2 offsetFromBox, float radius) {
+  const bool centreIsInBox = offsetFromBox == Vec2(0);  // also counts for a circle with the radius 0
+  return centreIsInBox || Square(offsetFromBox) < radius * radius;
 }
 
 /// Where a moving circle first touches a point.
@@ -87,8 +87,8 @@ bool TouchesSide(const BoxEntry& entry, Vec2 circleCentre, Vec2 halfSize) {
 /// Where a moving circle first touches a box. All arguments are in the box's own coordinates, with its centre
 /// at 0.
 Impact ImpactWithBox(Vec2 from, Vec2 direction, float radius, Vec2 halfSize, IfOverlapping ifOverlapping) {
-  const Vec2 wayFromBox = WayFromBox(from, halfSize);
-  if (CircleOverlapsBox(wayFromBox, radius)) return ImpactAtStart(wayFromBox, direction, ifOverlapping);
+  const Vec2 offsetFromBox = OffsetFromBox(from, halfSize);
+  if (CircleOverlapsBox(offsetFromBox, radius)) return ImpactAtStart(offsetFromBox, direction, ifOverlapping);
   // A circle touches a side of the box when its centre enters the box enlarged by the radius.
   const auto entry = FindBoxEntry(from, direction, halfSize + radius);
   if (!entry) return {};
@@ -122,7 +122,7 @@ bool Shape::Overlaps(const Shape& other) const {
   if (IsCircle()) return other.Overlaps(*this);
   if (other.IsCircle()) {
     const Vec2 circleCentre = ToBoxAxes(*this, toOther);
-    return CircleOverlapsBox(WayFromBox(circleCentre, halfSize), other.radius);
+    return CircleOverlapsBox(OffsetFromBox(circleCentre, halfSize), other.radius);
   }
   // Two boxes are apart if there is a gap between them along one of their axes.
   for (const Shape* s : {this, &other})
@@ -133,18 +133,19 @@ bool Shape::Overlaps(const Shape& other) const {
 }
 
 Impact FirstImpact(Vec2 from, Vec2 direction, float radius, const Shape& shape, IfOverlapping ifOverlapping) {
-  const Vec2 start = from - shape.centre;
+  const Vec2 fromCentre = from - shape.centre;
   if (shape.IsCircle()) {
     const float reach = shape.radius + radius;
-    if (Square(start) < reach * reach) return ImpactAtStart(start, direction, ifOverlapping);
-    const float distance = DistanceToCircle(start, direction, reach);
+    if (Square(fromCentre) < reach * reach) return ImpactAtStart(fromCentre, direction, ifOverlapping);
+    const float distance = DistanceToCircle(fromCentre, direction, reach);
     // The normal leads from centre to centre. If both radii are 0, these are the same point.
-    return {distance, distance < endless && reach > 0 ? (start + direction * distance) / reach : -direction};
+    return {distance,
+            distance < endless && reach > 0 ? (fromCentre + direction * distance) / reach : -direction};
   }
   if (shape.xAxis == Vec2(1, 0))
-    return ImpactWithBox(start, direction, radius, shape.halfSize, ifOverlapping);
-  Impact impact = ImpactWithBox(ToBoxAxes(shape, start), ToBoxAxes(shape, direction), radius, shape.halfSize,
-                                ifOverlapping);
+    return ImpactWithBox(fromCentre, direction, radius, shape.halfSize, ifOverlapping);
+  Impact impact = ImpactWithBox(ToBoxAxes(shape, fromCentre), ToBoxAxes(shape, direction), radius,
+                                shape.halfSize, ifOverlapping);
   impact.normal = FromBoxAxes(shape, impact.normal);
   return impact;
 }

@@ -29,7 +29,7 @@ void ForEachRow(SDL_Surface& surface, Visit&& visit) {
 std::size_t RowBytes(const Bitmap& bitmap) { return static_cast<std::size_t>(bitmap.width) * sizeof(Rgba); }
 
 /// Makes `stream` append everything that SDL writes to it to `file`.
-void WriteInto(std::string& file, SDL_RWops& stream) {
+void RedirectToString(std::string& file, SDL_RWops& stream) {
   stream.type = SDL_RWOPS_UNKNOWN;
   stream.hidden.unknown.data1 = &file;
   stream.size = [](SDL_RWops*) -> Sint64 { return -1; };
@@ -53,7 +53,7 @@ std::string Encode(const Bitmap& bitmap, SDL_PixelFormatEnum format, Save&& save
   if (format != SDL_PIXELFORMAT_RGBA32) surface.reset(SDL_ConvertSurfaceFormat(surface.get(), format, 0));
 
   std::string file;
-  WriteInto(file, *stream);  // from now on, `file` gets what SDL writes to the stream
+  RedirectToString(file, *stream);  // from now on, `file` gets what SDL writes to the stream
   const bool saved = save(surface.get(), stream) == 0;
   SDL_FreeRW(stream);
   if (!saved) throw std::runtime_error(std::string("can't save the picture: ") + SDL_GetError());

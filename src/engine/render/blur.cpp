@@ -43,7 +43,7 @@ vec4 Shade() {
 
 struct Passes {
   Shader shrinkShader{shrinkText}, growShader{growText};
-  Material shrink{&shrinkShader}, grow{&growShader};
+  Material shrinkMaterial{&shrinkShader}, growMaterial{&growShader};
   DrawList list;
 };
 
@@ -66,24 +66,25 @@ void DrawScaled(const Texture& texture, RenderTarget* target, Material* material
 
 }  // namespace
 
-void Blur::Soften(RenderTarget* target) const {
+void Blur::Apply(RenderTarget* target) const {
   if (!Graphics::Drawing() || strength < 1) return;
   auto& passes = State::Get<Passes>();
   int width = target ? target->Width() : Screen::Width(),
       height = target ? target->Height() : Screen::Height();
   // Halves the picture several times, and enlarges it again as often. Each of these steps blurs it.
-  constexpr int mostLevels = 8;
-  RenderTarget::Borrowed levels[mostLevels];  // each half as large as the one before
-  const int count = std::min(strength, mostLevels);
-  for (int i = 0; i < count; ++i) {
+  constexpr int maxLevels = 8;
+  RenderTarget::Borrowed levels[maxLevels];  // each half as large as the one before
+  const int levelCount = std::min(strength, maxLevels);
+  for (int i = 0; i < levelCount; ++i) {
     width = std::max(width / 2, 1), height = std::max(height / 2, 1);
     levels[i] = RenderTarget::Borrow(width, height, /*depthBits=*/0);
     if (i == 0)
       levels[0]->CopyFrom(target);
     else
-      DrawScaled(*levels[i - 1]->AsTexture(), levels[i].get(), &passes.shrink);
+      DrawScaled(*levels[i - 1]->AsTexture(), levels[i].get(), &passes.shrinkMaterial);
   }
-  for (int i = count - 1; i > 0; --i) DrawScaled(*levels[i]->AsTexture(), levels[i - 1].get(), &passes.grow);
+  for (int i = levelCount - 1; i > 0; --i)
+    DrawScaled(*levels[i]->AsTexture(), levels[i - 1].get(), &passes.growMaterial);
   DrawScaled(*levels[0]->AsTexture(), target, /*material=*/nullptr);
 }
 

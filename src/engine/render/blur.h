@@ -11,7 +11,7 @@ class Blur : public Behaviour {
   static void Describe(Description<Blur>& d) { d.Base<Behaviour>().Fields<&Blur::strength>(); }
 
   /// Blurs the picture in `target`, or in the window if `target` is null.
-  void Soften(RenderTarget* target) const;
+  void Apply(RenderTarget* target) const;
 
  private:
   /// 1 only softens edges, 3 suits the view behind a popup, and 5 leaves only light and dark. Each increase

@@ -9,7 +9,7 @@ namespace {
 struct Line {
   Vec3 from, to;
   Colour colour;
-  double until;
+  double visibleUntil;
   bool drawn = false;
 };
 struct Lines {
@@ -36,16 +36,16 @@ bool DebugLines::Shown() { return State::Get<Lines>().shown; }
 void DebugLines::Draw(DrawList& list) {
   auto& lines = State::Get<Lines>().all;
   // Removes old lines. Lines of this frame stay, as a screenshot draws the frame a second time.
-  std::erase_if(lines, [](const Line& line) { return line.drawn && line.until < Frame::Time(); });
+  std::erase_if(lines, [](const Line& line) { return line.drawn && line.visibleUntil < Frame::Time(); });
   if (lines.empty()) return;
   const View& view = list.View();
   Vertex* corner = list.AddQuads({.sorting = aboveEverything}, static_cast<int>(lines.size()));
   // Each line is a narrow quad that faces the camera.
   for (Line& line : lines) {
     line.drawn = true;
-    const Vec3 across = glm::cross(line.to - line.from, view.forward);
-    const float length = glm::length(across);
-    const Vec3 sideways = length > 0 ? across / length : view.right;
+    const Vec3 crossProduct = glm::cross(line.to - line.from, view.forward);
+    const float length = glm::length(crossProduct);
+    const Vec3 sideways = length > 0 ? crossProduct / length : view.right;
     for (int i = 0; i < 4; ++i) {
       const Vec3 end = i & 2 ? line.to : line.from;
       const float halfWidth = view.PixelSizeAt(end) * lineWidth / 2;

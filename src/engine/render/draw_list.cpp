@@ -13,7 +13,7 @@ namespace Engine {
 namespace {
 
 constexpr std::uint32_t noItem = ~0u;
-constexpr std::size_t searchedGroups = 24;  // AddToGroup() looks only at the last ones
+constexpr std::size_t maxSearchedGroups = 24;  // AddToGroup() looks only at the last ones
 
 /// Converts to an unsigned number of `bits` bits, so that smaller values stay smaller.
 std::uint64_t ToUnsigned(std::int64_t value, int bits) {
@@ -35,14 +35,14 @@ std::uint64_t BackToFrontKey(const Sorting& s) {
 bool IsSolid(const DrawItem& look) { return look.material && look.material->Solid(); }
 
 Vertex Interpolate(const Vertex& a, const Vertex& b, float fraction) {
-  auto byte = [fraction](std::uint8_t x, std::uint8_t y) {
+  auto mixByte = [fraction](std::uint8_t x, std::uint8_t y) {
     return static_cast<std::uint8_t>(Lerp(x, y, fraction) + 0.5f);
   };
-  auto colour = [&](Rgba x, Rgba y) {
-    return Rgba{byte(x.r, y.r), byte(x.g, y.g), byte(x.b, y.b), byte(x.a, y.a)};
+  auto mixColour = [&](Rgba x, Rgba y) {
+    return Rgba{mixByte(x.r, y.r), mixByte(x.g, y.g), mixByte(x.b, y.b), mixByte(x.a, y.a)};
   };
-  return {Lerp(a.at, b.at, fraction), Lerp(a.uv, b.uv, fraction), colour(a.colour, b.colour),
-          Lerp(a.uv2, b.uv2, fraction), colour(a.edge, b.edge)};
+  return {Lerp(a.at, b.at, fraction), Lerp(a.uv, b.uv, fraction), mixColour(a.colour, b.colour),
+          Lerp(a.uv2, b.uv2, fraction), mixColour(a.edge, b.edge)};
 }
 
 /// Doubles the capacity before it runs out, so that a few more particles need no allocation in the next
@@ -123,22 +123,22 @@ bool DrawList::CoveredCells::Touches(const CoveredCells& other) const {
 void DrawList::Begin(const Engine::View& view, const Camera* camera) {
   this->view = view;
   this->camera = camera;
-  holes = 0;
+  lastHoleNumber = 0;
   lighting = {.lamps = std::move(lighting.lamps)};  // keeps the capacity of the list
   lighting.lamps.clear();
   vertices.clear();
   addedIndices.clear();
   indices.clear();
   items.clear();
-  order.clear();
+  sortedItems.clear();
   groups.clear();
   solids.clear();
   calls.clear();
 }
 
 std::uint8_t DrawList::NewHole() {
-  Require(holes < 255, "more than 255 canvases with holes in one frame");
-  return ++holes;
+  Require(lastHoleNumber < 255, "more than 255 canvases with holes in one frame");
+  return ++lastHoleNumber;
 }
 
 /// Adds an item to which no vertices belong yet.
@@ -148,7 +148,7 @@ DrawList::Item& DrawList::AddItem(const DrawItem& look) {
   item.call.firstIndex = static_cast<std::uint32_t>(addedIndices.size());
   item.firstVertex = static_cast<std::uint32_t>(vertices.size());
   item.vertexCount = 0;
-  item.next = noItem;
+  item.nextInGroup = noItem;
   return item;
 }
 
@@ -262,12 +262,12 @@ DrawList::CoveredCells DrawList::FindCoveredCells(const Item& item) {
   else if (item.call.mesh)
     covered.AddRectangleAround(pointCells);  // the corners of the mesh's bounding box
   else
-    AddTriangles(item, covered);
+    AddTriangleCells(item, covered);
   return covered;
 }
 
 /// For each of the item's triangles, adds the smallest rectangle of grid cells that contains it.
-void DrawList::AddTriangles(const Item& item, CoveredCells& covered) const {
+void DrawList::AddTriangleCells(const Item& item, CoveredCells& covered) const {
   const std::uint32_t end = item.call.firstIndex + item.call.indexCount;
   for (std::uint32_t triangle = item.call.firstIndex; triangle < end; triangle += 3) {
     const auto cellOfCorner = [&](std::uint32_t corner) {
@@ -315,13 +315,13 @@ void DrawList::AddToGroup(std::uint32_t item, const CoveredCells& covered) {
   const Call& call = items[item].call;
   if (CanShareDrawCall(call)) {
     // Searches only the latest groups, as a search of all would take too long.
-    const std::size_t oldestSearched = groups.size() - std::min(groups.size(), searchedGroups);
+    const std::size_t oldestSearched = groups.size() - std::min(groups.size(), maxSearchedGroups);
     for (std::size_t i = groups.size(); i > oldestSearched; --i) {
       Group& group = groups[i - 1];
       const Call& other = items[group.firstItem].call;
       if (CanShareDrawCall(other) && LookAlike(call.look, other.look)) {
         group.covered.Add(covered);
-        items[group.lastItem].next = item;
+        items[group.lastItem].nextInGroup = item;
         group.lastItem = item;
         return;
       }
@@ -337,7 +337,7 @@ void DrawList::AppendIndices(const Call& item) {
   indices.insert(indices.end(), first, first + item.indexCount);
 }
 
-/// Sorts the indices of the items into `order`.
+/// Sorts the indices of the items into `sortedItems`.
 void DrawList::SortItems() {
   for (std::uint32_t i = 0; i < items.size(); ++i) {
     const DrawItem& look = items[i].call.look;
@@ -346,9 +346,9 @@ void DrawList::SortItems() {
     // Finish puts them into a list of their own.
     const std::uint64_t key =
         IsSolid(look) ? NearestFirstKey(look.sorting.distance) : BackToFrontKey(look.sorting);
-    order.push_back({key, look.sorting.hierarchyIndex, i});
+    sortedItems.push_back({key, look.sorting.hierarchyIndex, i});
   }
-  std::sort(order.begin(), order.end(), [](const SortedItem& a, const SortedItem& b) {
+  std::sort(sortedItems.begin(), sortedItems.end(), [](const SortedItem& a, const SortedItem& b) {
     if (a.key != b.key) return a.key < b.key;
     return a.hierarchyIndex != b.hierarchyIndex ? a.hierarchyIndex < b.hierarchyIndex : a.item < b.item;
   });
@@ -361,7 +361,7 @@ void DrawList::Finish() {
   SortItems();
   // Skips what is outside the screen. Each of the remaining solid items gets a draw call of its own, and the
   // others are grouped.
-  for (const SortedItem& sorted : order) {
+  for (const SortedItem& sorted : sortedItems) {
     Item& item = items[sorted.item];
     if (item.call.look.crop && !item.call.mesh) Clip(item);
     const CoveredCells covered = FindCoveredCells(item);
@@ -380,7 +380,8 @@ void DrawList::Finish() {
   for (const Group& group : groups) {
     Call& call = calls.emplace_back(items[group.firstItem].call);
     call.firstIndex = static_cast<std::uint32_t>(indices.size());
-    for (std::uint32_t i = group.firstItem; i != noItem; i = items[i].next) AppendIndices(items[i].call);
+    for (std::uint32_t i = group.firstItem; i != noItem; i = items[i].nextInGroup)
+      AppendIndices(items[i].call);
     call.indexCount = static_cast<std::uint32_t>(indices.size()) - call.firstIndex;
   }
   // The next frame may be slightly larger, and shall not have to allocate memory.
@@ -388,7 +389,7 @@ void DrawList::Finish() {
   GrowEarly(addedIndices);
   GrowEarly(indices);
   GrowEarly(items);
-  GrowEarly(order);
+  GrowEarly(sortedItems);
   GrowEarly(groups);
   GrowEarly(solids);
   GrowEarly(calls);

@@ -111,7 +111,7 @@ class DrawList {
   struct Item {
     Call call;
     std::uint32_t firstVertex, vertexCount;
-    std::uint32_t next;  // the next item of the same draw call
+    std::uint32_t nextInGroup;  // the next item of the same draw call
   };
   /// The column and row of a cell in the grid that CoveredCells lays over the screen.
   using Cell = glm::ivec2;
@@ -144,7 +144,7 @@ class DrawList {
   bool IsInside(const Cropping& crop, const Item& item) const;
   void AddClippedTriangle(const Cropping& crop, std::uint32_t firstIndex);
   CoveredCells FindCoveredCells(const Item& item);
-  void AddTriangles(const Item& item, CoveredCells& covered) const;
+  void AddTriangleCells(const Item& item, CoveredCells& covered) const;
   bool UpdatePointCells(const Item& item);
   bool AddPointCell(Vec3 position);
   void AddToGroup(std::uint32_t item, const CoveredCells& covered);
@@ -152,13 +152,13 @@ class DrawList {
 
   Engine::View view;
   const Camera* camera = nullptr;
-  std::uint8_t holes = 0;
+  std::uint8_t lastHoleNumber = 0;
   Engine::Lighting lighting;
   // These lists keep their capacity between frames.
   std::vector<Vertex> vertices;
   std::vector<std::uint32_t> addedIndices, indices;  // `indices` are in drawing order
   std::vector<Item> items;
-  std::vector<SortedItem> order;
+  std::vector<SortedItem> sortedItems;
   std::vector<Group> groups;
   std::vector<Cell> pointCells;  // set by UpdatePointCells
   std::vector<Call> solids, calls;

@@ -9,7 +9,7 @@
 
 namespace Engine {
 
-void Graphics::AskForContext() {
+void Graphics::SetContextAttributes() {
   SDL_GL_SetAttribute(SDL_GL_CONTEXT_PROFILE_MASK, SDL_GL_CONTEXT_PROFILE_ES);
   SDL_GL_SetAttribute(SDL_GL_CONTEXT_MAJOR_VERSION, 3);
   SDL_GL_SetAttribute(SDL_GL_CONTEXT_MINOR_VERSION, 0);
@@ -29,12 +29,12 @@ static bool IsSoftwareRenderer() {
          name.find("SwiftShader") != name.npos;
 }
 
-Graphics::Graphics(Shown shown) {
+Graphics::Graphics(Quality quality) {
   static std::uint32_t lastContext = 0;
   context = ++lastContext;  // tells GpuObject that the objects of earlier contexts are gone
   // Stage then draws the window faster, with only one sample per pixel. Programs that draw offscreen can take
   // their time, and keep the full quality.
-  drawsWindowInSoftware = shown == Shown::InWindow && IsSoftwareRenderer();
+  drawsWindowInSoftware = quality == Quality::AsInWindow && IsSoftwareRenderer();
 }
 Graphics::~Graphics() { context = 0, drawsWindowInSoftware = false; }
 
@@ -59,7 +59,7 @@ struct OffscreenGraphics::Window {
   static bool LoadDriver() {
     SDL_SetHintWithPriority(SDL_HINT_VIDEODRIVER, "offscreen", SDL_HINT_OVERRIDE);
     if (SDL_InitSubSystem(SDL_INIT_VIDEO)) return false;
-    Graphics::AskForContext();
+    Graphics::SetContextAttributes();
     return SDL_GL_LoadLibrary(nullptr) == 0;
   }
 
@@ -82,8 +82,8 @@ struct OffscreenGraphics::Window {
   }
 };
 
-OffscreenGraphics::OffscreenGraphics(int width, int height, Graphics::Shown shown)
-    : window(std::make_unique<Window>(width, height)), graphics(std::make_unique<Graphics>(shown)) {
+OffscreenGraphics::OffscreenGraphics(int width, int height, Graphics::Quality quality)
+    : window(std::make_unique<Window>(width, height)), graphics(std::make_unique<Graphics>(quality)) {
   Screen::SetSize(width, height);
 }
 OffscreenGraphics::~OffscreenGraphics() = default;

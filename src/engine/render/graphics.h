@@ -13,13 +13,14 @@ struct Bitmap;
 /// graphics card.
 class Graphics {
  public:
-  enum class Shown { InWindow, Offscreen };
+  /// AsInWindow draws with fewer samples per pixel if there is no graphics card, to be fast enough.
+  enum class Quality { AsInWindow, Full };
 
   /// Sets the OpenGL attributes that the engine needs. Call it before creating the window.
-  static void AskForContext();
+  static void SetContextAttributes();
 
   /// The window's OpenGL context must be current, and stay so until this is destroyed.
-  explicit Graphics(Shown shown = Shown::InWindow);
+  explicit Graphics(Quality quality = Quality::AsInWindow);
   ~Graphics();
   Graphics(const Graphics&) = delete;
   Graphics& operator=(const Graphics&) = delete;
@@ -62,8 +63,7 @@ class GpuObject {
 /// Draws without a window, for tests and screenshots.
 class OffscreenGraphics {
  public:
-  /// Use Shown::InWindow to draw with the same quality as a window on this machine.
-  OffscreenGraphics(int width = 1080, int height = 1920, Graphics::Shown shown = Graphics::Shown::Offscreen);
+  OffscreenGraphics(int width = 1080, int height = 1920, Graphics::Quality quality = Graphics::Quality::Full);
   ~OffscreenGraphics();
 
  private:

@@ -13,14 +13,14 @@ namespace {
 
 constexpr Colour shadowColour = Colour::Hex(0x0d1736);
 constexpr float shadowLift = 0.04f;              // above the ground, which is never quite flat
-constexpr int shadowOrder = -2, haloOrder = -1;  // drawn under screens and effects of the same layer
+constexpr int shadowOrder = -2, glowOrder = -1;  // drawn under screens and effects of the same layer
 
 struct SpotMaterial {
   Material material{Shader::Find("spot")};
 };
 
 /// A blurred circle or oval. `across` and `up` are its half axes.
-struct SoftSpot {
+struct ShadowOrGlow {
   Vec3 middle, across, up;
   Rgba colour;
   bool isShadow;
@@ -30,10 +30,10 @@ struct SoftSpot {
 // that are nearer. Their shadows are moved back in the same way.
 constexpr float moveBackBelow = 11.5f;    // distance from the camera
 constexpr float moveBackFraction = 0.9f;  // of the way to that distance
-// See DrawSpot.
+// See DrawShadowOrGlow.
 constexpr int quadsAcrossBentShadow = 8;
 
-bool IsShadowNearCamera(const SoftSpot& spot, const View& view) {
+bool IsShadowNearCamera(const ShadowOrGlow& spot, const View& view) {
   const bool perspective = Vec3(view.matrix[0].w, view.matrix[1].w, view.matrix[2].w) != Vec3(0);
   const float halfDepth =
       std::abs(glm::dot(spot.across, view.forward)) + std::abs(glm::dot(spot.up, view.forward));
@@ -47,15 +47,14 @@ Vec3 MoveBack(Vec3 point, const View& view) {
   return view.eye + (point - view.eye) * (Lerp(distance, moveBackBelow, moveBackFraction) / distance);
 }
 
-void DrawSpot(const SoftSpot& spot, DrawList& list) {
-  // Near the camera, models and their shadows are drawn farther back than they are, so that they don't cover
-  // the screens. This bends a shadow, as its nearest points move the most. A single quad is always flat, so a
-  // bent shadow is drawn as a grid of quads.
+void DrawShadowOrGlow(const ShadowOrGlow& spot, DrawList& list) {
+  // MoveBack bends a shadow, as it moves the nearest points the most. A single quad is always flat, so a bent
+  // shadow is drawn as a grid of quads.
   const bool isBent = IsShadowNearCamera(spot, list.View());
   const int quadsAcross = isBent ? quadsAcrossBentShadow : 1;
-  const Vec2 uv2(spot.isShadow ? 1 : 0);  // tells the shader whether to draw a shadow or a glow
+  const Vec2 shadowFlag(spot.isShadow ? 1 : 0);  // the shader reads this from uv2
   Vertex* vertex = list.AddQuads({.material = &State::Get<SpotMaterial>().material,
-                                  .sorting = {.order = spot.isShadow ? shadowOrder : haloOrder}},
+                                  .sorting = {.order = spot.isShadow ? shadowOrder : glowOrder}},
                                  quadsAcross * quadsAcross);
   for (int row = 0; row < quadsAcross; ++row)
     for (int column = 0; column < quadsAcross; ++column)
@@ -63,7 +62,7 @@ void DrawSpot(const SoftSpot& spot, DrawList& list) {
         // The corner's position in the spot, from -1 to 1.
         const Vec2 uv = (Vec2(column, row) + corner) * (2 / float(quadsAcross)) - 1.f;
         const Vec3 point = spot.middle + spot.across * uv.x + spot.up * uv.y;
-        *vertex++ = {isBent ? MoveBack(point, list.View()) : point, uv, spot.colour, uv2};
+        *vertex++ = {isBent ? MoveBack(point, list.View()) : point, uv, spot.colour, shadowFlag};
       }
 }
 
@@ -84,10 +83,10 @@ void Lamp::Draw(DrawList& list) {
   const float brightness = strength * (dimmer ? dimmer->brightness : 1) * (1 - dimming);
   if (brightness <= 0 || scale <= 0) return;
   if (reach > 0) list.Lighting().lamps.push_back({position, reach * scale, brightness});
-  if (halo > 0) DrawHalo(position, halo * scale, brightness, list);
+  if (halo > 0) DrawGlow(position, halo * scale, brightness, list);
 }
 
-void Lamp::DrawHalo(Vec3 position, float radius, float brightness, DrawList& list) const {
+void Lamp::DrawGlow(Vec3 position, float radius, float brightness, DrawList& list) const {
   const View& view = list.View();
   // Moves the glow a little towards the camera, so that the lamp's glass doesn't cut into it.
   const Vec3 middle = position + glm::normalize(view.eye - position) * std::min(radius, 0.8f);
@@ -95,7 +94,7 @@ void Lamp::DrawHalo(Vec3 position, float radius, float brightness, DrawList& lis
   const float light = std::min(brightness, 1.6f), opacity = 0.2f * light;
   const Rgba glow =
       ToBytes({colour.r * 0.6f * light, colour.g * 0.6f * light, colour.b * 0.6f * light, opacity});
-  DrawSpot({middle, view.right * radius, view.up * radius, glow, /*isShadow=*/false}, list);
+  DrawShadowOrGlow({middle, view.right * radius, view.up * radius, glow, /*isShadow=*/false}, list);
 }
 
 void BlobShadow::Draw(DrawList& list) {
@@ -105,7 +104,8 @@ void BlobShadow::Draw(DrawList& list) {
   // Moves wide shadows a little towards the camera, so that bumps in the ground don't hide parts of them.
   const Vec3 towardsCamera = -list.View().forward * (0.2f * std::max(glm::length(across) - 1, 0.f));
   const Vec3 middle = Vec3(toWorld[3]) + Vec3(0, shadowLift, 0) + towardsCamera;
-  DrawSpot({middle, across, up, Premultiplied(shadowColour.WithAlpha(opacity)), /*isShadow=*/true}, list);
+  DrawShadowOrGlow({middle, across, up, Premultiplied(shadowColour.WithAlpha(opacity)), /*isShadow=*/true},
+                   list);
 }
 
 }  // namespace Engine

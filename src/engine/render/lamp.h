@@ -28,7 +28,7 @@ class Lamp : public Drawable {
   void Draw(DrawList& list) override;
 
  private:
-  void DrawHalo(Vec3 position, float radius, float brightness, DrawList& list) const;
+  void DrawGlow(Vec3 position, float radius, float brightness, DrawList& list) const;
   Ref<Dimmer> dimmer;
 };
 

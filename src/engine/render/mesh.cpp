@@ -9,7 +9,7 @@
 namespace Engine {
 
 Mesh::~Mesh() {
-  const GLuint buffers[] = {vertexBuffer.Name(), indexBuffer.Name()}, name = array.Name();
+  const GLuint buffers[] = {vertexBuffer.Name(), indexBuffer.Name()}, name = vertexArray.Name();
   if (!name) return;
   glDeleteVertexArrays(1, &name);
   glDeleteBuffers(2, buffers);
@@ -80,13 +80,13 @@ void Mesh::Clear() {
 /// Copies a mesh that was made in code to the GPU, and the indices of all its parts into one buffer.
 void Mesh::Upload() const {
   GLuint buffers[] = {vertexBuffer.Name(), indexBuffer.Name()};
-  if (!array) {
+  if (!vertexArray) {
     glGenBuffers(2, buffers);
     vertexBuffer.Set(buffers[0]);
     indexBuffer.Set(buffers[1]);
-    array.Set(MakeVertexArray(buffers[0], buffers[1]));
+    vertexArray.Set(MakeVertexArray(buffers[0], buffers[1]));
   }
-  glBindVertexArray(array.Name());
+  glBindVertexArray(vertexArray.Name());
   glBindBuffer(GL_ARRAY_BUFFER, buffers[0]);
   const GLenum usage = dynamic ? GL_DYNAMIC_DRAW : GL_STATIC_DRAW;
   glBufferData(GL_ARRAY_BUFFER, static_cast<GLsizeiptr>(vertices.size() * sizeof(Vertex)), vertices.data(),
@@ -109,7 +109,7 @@ void Mesh::UploadModel() const {
   glGenBuffers(2, buffers);
   vertexBuffer.Set(buffers[0]);
   indexBuffer.Set(buffers[1]);
-  array.Set(MakeModelVertexArray(buffers[0], buffers[1]));  // also binds the buffers, for the next two calls
+  vertexArray.Set(MakeModelVertexArray(buffers[0], buffers[1]));  // also binds the buffers, for glBufferData
   glBufferData(GL_ARRAY_BUFFER, static_cast<GLsizeiptr>(model.vertices.size_bytes()), model.vertices.data(),
                GL_STATIC_DRAW);
   glBufferData(GL_ELEMENT_ARRAY_BUFFER, static_cast<GLsizeiptr>(model.indexBytes.size()),
@@ -125,8 +125,8 @@ void Mesh::UploadModel() const {
 }
 
 int Mesh::DrawModel(int triangleCount) const {
-  if (!array) UploadModel();
-  glBindVertexArray(array.Name());
+  if (!vertexArray) UploadModel();
+  glBindVertexArray(vertexArray.Name());
   glBindTexture(GL_TEXTURE_2D, palette.Name());
   glDrawElements(GL_TRIANGLES, triangleCount * 3,
                  model.IndexSize() == 2 ? GL_UNSIGNED_SHORT : GL_UNSIGNED_INT, nullptr);
@@ -138,8 +138,8 @@ int Mesh::DrawOutline() const { return DrawModel(static_cast<int>(model.outlined
 int Mesh::Draw(int part) const {
   if (part >= PartCount()) return 0;
   if (IsModel()) return DrawModel(TriangleCount());
-  if (mustUpload || !array) Upload();
-  glBindVertexArray(array.Name());
+  if (mustUpload || !vertexArray) Upload();
+  glBindVertexArray(vertexArray.Name());
   std::size_t firstIndex = 0;  // the parts follow each other in one buffer
   for (int i = 0; i < part; ++i) firstIndex += parts[static_cast<std::size_t>(i)].size();
   const std::size_t indexCount = parts[static_cast<std::size_t>(part)].size();

@@ -18,6 +18,7 @@ class Mesh : public Resource {
   /// Loads a packed model, which code can't change. Its material needs a shader for models, such as "model"
   /// or "outline".
   static std::unique_ptr<Resource> FromBundle(Bundle& bundle, std::string_view path);
+  /// Whether this is a packed model. All other meshes are made in code, with the functions below.
   bool IsModel() const { return !model.vertices.empty(); }
   /// A model's inverse bind matrices. They convert from mesh space to the space of each bone at rest.
   std::span<const Mat4> InverseRestPoses() const { return model.bones; }
@@ -39,10 +40,10 @@ class Mesh : public Resource {
   Vec3 BoundsCorner(int number) const;
   /// The packed model; it has no vertices if the mesh was made in code.
   const PackedMesh& Packed() const { return model; }
-  bool IsUploaded() const { return static_cast<bool>(array); }
+  bool IsUploaded() const { return static_cast<bool>(vertexArray); }
 
   /// Called by painter.cpp. Draws a part with the current OpenGL state, and returns its number of triangles.
-  /// A model binds its palette to the active texture unit.
+  /// A model has only part 0, and binds its palette to the active texture unit.
   int Draw(int part) const;
   /// Like Draw, but only for the triangles of a model that have an outline.
   int DrawOutline() const;
@@ -58,7 +59,7 @@ class Mesh : public Resource {
   Vec3 least{0}, greatest{0};                     // corners of the bounding box
   bool dynamic = false;
   mutable bool mustUpload = true;
-  mutable GpuObject array, vertexBuffer, indexBuffer, palette;
+  mutable GpuObject vertexArray, vertexBuffer, indexBuffer, palette;
 };
 
 }  // namespace Engine

@@ -4,7 +4,7 @@
 
 namespace Engine::ModelText {
 
-inline constexpr int mostLamps = 24;
+inline constexpr int maxLamps = 24;
 
 // _TintColor: the colour of all tintable surfaces; with opacity 0 they keep their own.
 // _Highlight: 1 gives all tintable surfaces a wide, honey-coloured outline.

@@ -46,7 +46,7 @@ void UploadVertices(const DrawList& list, Resources& resources) {
                list.Indices().data(), GL_STREAM_DRAW);
 }
 
-void SetNumbers(const Shader::Property& property, GLint location, const Vec4& v) {
+void SetNumberUniform(const Shader::Property& property, GLint location, const Vec4& v) {
   if (property.kind == Shader::Property::Whole) return glUniform1i(location, static_cast<int>(v.x));
   switch (property.numberCount) {
     case 1: return glUniform1f(location, v.x);
@@ -56,8 +56,8 @@ void SetNumbers(const Shader::Property& property, GLint location, const Vec4& v)
   }
 }
 
-void SetPicture(const Shader::Program::PropertyLocations& locations, GLuint textureUnit,
-                const Texture& texture, const TexturePart& picture) {
+void BindPicture(const Shader::Program::PropertyLocations& locations, GLuint textureUnit,
+                 const Texture& texture, const TexturePart& picture) {
   glActiveTexture(GL_TEXTURE0 + textureUnit);
   glBindTexture(GL_TEXTURE_2D, texture.UploadedName());
   glUniform1i(locations.value, static_cast<GLint>(textureUnit));
@@ -81,15 +81,15 @@ GLuint SetProperties(const DrawItem& look, const Material& material, const Shade
     if (property.kind == Shader::Property::Picture) {
       const TexturePart* picture = material.FindPicture(property.id);
       if (look.texture && property.id == mainTextureId)
-        SetPicture(locations, textureUnit, *look.texture, {});
+        BindPicture(locations, textureUnit, *look.texture, {});
       else if (picture && picture->texture)
-        SetPicture(locations, textureUnit, *picture->texture, *picture);
+        BindPicture(locations, textureUnit, *picture->texture, *picture);
       else
-        SetPicture(locations, textureUnit, white, {});
+        BindPicture(locations, textureUnit, white, {});
       ++textureUnit;
     } else {
       const Vec4* value = look.overrides ? look.overrides->Find(property.id) : nullptr;
-      SetNumbers(property, locations.value, value ? *value : material.Vector(property.id));
+      SetNumberUniform(property, locations.value, value ? *value : material.Vector(property.id));
     }
   }
   return textureUnit;
@@ -103,11 +103,11 @@ void SetLamps(const DrawList::Call& call, const Lighting& lighting,
     const Vec3 corner(call.toWorld * Vec4(call.mesh->BoundsCorner(i), 1));
     least = glm::min(least, corner), greatest = glm::max(greatest, corner);
   }
-  Vec4 lamps[ModelText::mostLamps];
-  float strengths[ModelText::mostLamps];
+  Vec4 lamps[ModelText::maxLamps];
+  float strengths[ModelText::maxLamps];
   int count = 0;
   for (const Lighting::Lamp& lamp : lighting.lamps) {
-    if (count == ModelText::mostLamps) break;
+    if (count == ModelText::maxLamps) break;
     const Vec3 toMesh = glm::clamp(lamp.at, least, greatest) - lamp.at;
     const float distance = glm::length(toMesh * Vec3(1, 0.5f, 1));  // height counts half, as in the shader
     if (distance >= lamp.reach) continue;
@@ -130,9 +130,9 @@ void SetModelUniforms(const DrawList::Call& call, const DrawList& list,
   glActiveTexture(GL_TEXTURE0 + freeTextureUnit);
   glUniform1i(locations.palette, static_cast<GLint>(freeTextureUnit));
   // The size of a pixel grows evenly with the distance.
-  const float sizeAtOne = view.PixelSizeAt(view.eye + view.forward);
-  const float growth = view.PixelSizeAt(view.eye + view.forward * 2.f) - sizeAtOne;
-  glUniform2f(locations.pixel, sizeAtOne - growth, growth);
+  const float sizeAtDistanceOne = view.PixelSizeAt(view.eye + view.forward);
+  const float growthPerUnit = view.PixelSizeAt(view.eye + view.forward * 2.f) - sizeAtDistanceOne;
+  glUniform2f(locations.pixel, sizeAtDistanceOne - growthPerUnit, growthPerUnit);
   glUniform3fv(locations.dusk, 1, &lighting.dusk.x);
   glUniform3fv(locations.haze, 1, &lighting.haze.x);
   const auto boneCount = static_cast<GLsizei>(std::min(call.look.bones.size(), PackedMesh::mostBones));
@@ -144,12 +144,12 @@ void SetModelUniforms(const DrawList::Call& call, const DrawList& list,
 /// Hole::Cut only writes the hole's number into the stencil buffer, and Hole::LeaveOpen skips pixels with
 /// that number.
 void SetStencil(const DrawItem& look) {
-  const bool cut = look.hole == Hole::Cut;
-  glColorMask(!cut, !cut, !cut, !cut);
+  const bool cutsHole = look.hole == Hole::Cut;
+  glColorMask(!cutsHole, !cutsHole, !cutsHole, !cutsHole);
   if (look.hole == Hole::None) return glDisable(GL_STENCIL_TEST);
   glEnable(GL_STENCIL_TEST);
-  glStencilFunc(cut ? GL_ALWAYS : GL_NOTEQUAL, look.holeNumber, 0xff);
-  glStencilOp(GL_KEEP, GL_KEEP, cut ? GL_REPLACE : GL_KEEP);
+  glStencilFunc(cutsHole ? GL_ALWAYS : GL_NOTEQUAL, look.holeNumber, 0xff);
+  glStencilOp(GL_KEEP, GL_KEEP, cutsHole ? GL_REPLACE : GL_KEEP);
 }
 
 void SetVisibleSides(Material::Sides visible) {
@@ -181,7 +181,7 @@ void DrawMesh(const DrawList::Call& call, const Material& material) {
 }
 
 /// Draws a range of the triangles that UploadVertices has copied to the GPU.
-void DrawOwnTriangles(const DrawList::Call& call, const Resources& resources) {
+void DrawUploadedTriangles(const DrawList::Call& call, const Resources& resources) {
   glBindVertexArray(resources.vertexArray.Name());
   glDrawElements(GL_TRIANGLES, static_cast<GLsizei>(call.indexCount), GL_UNSIGNED_INT,
                  reinterpret_cast<const void*>(call.firstIndex * sizeof(std::uint32_t)));
@@ -207,7 +207,7 @@ void Draw(const DrawList::Call& call, const DrawList& list, const Resources& res
   if (call.mesh)
     DrawMesh(call, material);
   else
-    DrawOwnTriangles(call, resources);
+    DrawUploadedTriangles(call, resources);
 }
 
 }  // namespace

@@ -237,11 +237,11 @@ void ParticleSystem::Disabled() {
 /// Reserves memory for as many particles as can exist at once.
 void ParticleSystem::ReserveParticles() {
   if (!Graphics::Drawing()) return;  // then no particles are kept
-  int inBursts = 0;
-  for (const Burst& burst : bursts) inBursts += std::max(burst.least, burst.most);
+  int burstParticles = 0;
+  for (const Burst& burst : bursts) burstParticles += std::max(burst.least, burst.most);
   // Particles of earlier loops can still live.
   const float loops = looping ? std::ceil(look.life.most / EmissionSeconds()) + 1 : 1;
-  const float count = static_cast<float>(inBursts) * loops + rate * look.life.most;
+  const float count = static_cast<float>(burstParticles) * loops + rate * look.life.most;
   particles.reserve(static_cast<std::size_t>(count) + 1);
 }
 
@@ -381,9 +381,9 @@ Vec3 ParticleSystem::PositionOf(const Particle& p, const Motion& motion) const {
 }
 
 Vec3 ParticleSystem::VelocityOf(const Particle& p, const Motion& motion) const {
-  const float kept = std::exp(-look.drag * p.age);  // the fraction of its first speed
-  const float fallSeconds = look.drag > 0 ? (1 - kept) / look.drag : p.age;
-  const Vec3 velocity = p.velocity * kept + motion.gravity * fallSeconds;
+  const float speedFactor = std::exp(-look.drag * p.age);  // the fraction of its first speed
+  const float fallSeconds = look.drag > 0 ? (1 - speedFactor) / look.drag : p.age;
+  const Vec3 velocity = p.velocity * speedFactor + motion.gravity * fallSeconds;
   return motion.toWorld ? Vec3(*motion.toWorld * Vec4(velocity, 0)) : velocity;
 }
 
@@ -391,15 +391,15 @@ Vec3 ParticleSystem::VelocityOf(const Particle& p, const Motion& motion) const {
 void ParticleSystem::ReportParticlesEnteringAreas() {
   if (areas.empty()) return;
   const Motion motion = CurrentMotion();
-  int entered = 0;
+  int enteredCount = 0;
   for (Particle& p : particles) {
     const Vec3 position = PositionOf(p, motion);
     const bool inside =
         std::any_of(areas.begin(), areas.end(), [&](auto& area) { return area && area->Contains(position); });
-    if (inside && !p.inside) ++entered;
+    if (inside && !p.inside) ++enteredCount;
     p.inside = inside;
   }
-  if (entered) OnEntered(entered);
+  if (enteredCount) OnEntered(enteredCount);
 }
 
 void ParticleSystem::Draw(DrawList& list) {

@@ -12,7 +12,7 @@ struct Span {
   float least = 0, most = 0;
   Span(float both = 0) : least(both), most(both) {}
   Span(float least, float most) : least(least), most(most) {}
-  float At(float part) const { return Lerp(least, most, part); }
+  float At(float fraction) const { return Lerp(least, most, fraction); }
   void Read(std::string_view text, const ReadContext& context);
   friend bool operator==(Span, Span) = default;
 };
@@ -111,12 +111,12 @@ class ParticleSystem : public Renderer {
   template <class F>
   void ForEachSystem(bool withChildren, F&& call) const;
   template <auto Member>
-  static auto& Part(ParticleSystem& system) {
+  static auto& LookField(ParticleSystem& system) {
     return system.look.*Member;
   }
   template <auto... Members>
   static void DescribeLook(Description<ParticleSystem>& d) {
-    (d.Part<&ParticleSystem::Part<Members>>(Detail::NameOf<Members>()), ...);
+    (d.Part<&ParticleSystem::LookField<Members>>(Detail::NameOf<Members>()), ...);
   }
 
   void ReserveParticles();

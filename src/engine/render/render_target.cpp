@@ -12,7 +12,7 @@ RenderTarget::RenderTarget(int width, int height, int depthBits, int samples)
 
 RenderTarget::~RenderTarget() {
   const GLuint framebufferName = framebuffer.Name(), depthName = depthBuffer.Name();
-  const GLuint coloursName = sampledColours.Name();
+  const GLuint coloursName = multisampledColours.Name();
   if (framebufferName) glDeleteFramebuffers(1, &framebufferName);
   if (depthName) glDeleteRenderbuffers(1, &depthName);
   if (coloursName) glDeleteRenderbuffers(1, &coloursName);
@@ -25,23 +25,23 @@ void RenderTarget::EnsureFramebuffer() const {
   glGenFramebuffers(1, &framebufferName);
   framebuffer.Set(framebufferName);
   glBindFramebuffer(GL_FRAMEBUFFER, framebufferName);
-  GLint mostSamples = 0;
-  glGetIntegerv(GL_MAX_SAMPLES, &mostSamples);
-  const auto attachNew = [&](GpuObject& renderbuffer, GLenum format, GLenum attachment) {
+  GLint maxSamples = 0;
+  glGetIntegerv(GL_MAX_SAMPLES, &maxSamples);
+  const auto attachRenderbuffer = [&](GpuObject& renderbuffer, GLenum format, GLenum attachment) {
     GLuint name;
     glGenRenderbuffers(1, &name);
     renderbuffer.Set(name);
     glBindRenderbuffer(GL_RENDERBUFFER, name);
-    glRenderbufferStorageMultisample(GL_RENDERBUFFER, samples > 1 ? std::min(samples, mostSamples) : 0,
-                                     format, Width(), Height());
+    glRenderbufferStorageMultisample(GL_RENDERBUFFER, samples > 1 ? std::min(samples, maxSamples) : 0, format,
+                                     Width(), Height());
     glFramebufferRenderbuffer(GL_FRAMEBUFFER, attachment, GL_RENDERBUFFER, name);
   };
   // A texture can't have several samples per pixel.
   if (samples > 1)
-    attachNew(sampledColours, GL_RGBA8, GL_COLOR_ATTACHMENT0);
+    attachRenderbuffer(multisampledColours, GL_RGBA8, GL_COLOR_ATTACHMENT0);
   else
     glFramebufferTexture2D(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, GL_TEXTURE_2D, picture->UploadedName(), 0);
-  if (hasDepth) attachNew(depthBuffer, GL_DEPTH24_STENCIL8, GL_DEPTH_STENCIL_ATTACHMENT);
+  if (hasDepth) attachRenderbuffer(depthBuffer, GL_DEPTH24_STENCIL8, GL_DEPTH_STENCIL_ATTACHMENT);
   if (glCheckFramebufferStatus(GL_FRAMEBUFFER) != GL_FRAMEBUFFER_COMPLETE)
     Log::Error("the GPU can't draw into a texture of " + std::to_string(Width()) + " x " +
                std::to_string(Height()));
@@ -108,7 +108,7 @@ struct Spare {
   std::unique_ptr<RenderTarget> target;
   int idleFrames = 0;
 };
-constexpr int mostIdleFrames = 120;  // until an unused target is freed
+constexpr int maxIdleFrames = 120;  // until an unused target is freed
 
 /// Frees all spare targets when the window is resized. Otherwise, targets of old sizes would pile up while
 /// the player drags the window's edge: 70 MB per frame with four samples per pixel.
@@ -142,7 +142,7 @@ RenderTarget::Borrowed RenderTarget::Borrow(int width, int height, int depthBits
 
 void RenderTarget::FreeIdle() {
   for (Spare& spare : Spares()) ++spare.idleFrames;
-  std::erase_if(Spares(), [](const Spare& spare) { return spare.idleFrames > mostIdleFrames; });
+  std::erase_if(Spares(), [](const Spare& spare) { return spare.idleFrames > maxIdleFrames; });
 }
 
 }  // namespace Engine

@@ -44,7 +44,7 @@ class RenderTarget : public Tracked {
   Asset<Texture> picture;
   bool hasDepth;
   int samples;
-  mutable GpuObject framebuffer, depthBuffer, sampledColours;
+  mutable GpuObject framebuffer, depthBuffer, multisampledColours;
 };
 
 }  // namespace Engine

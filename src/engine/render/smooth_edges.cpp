@@ -94,16 +94,16 @@ void SmoothEdges::RedrawMeshes(const DrawList& list, RenderTarget* target, Colou
     const int width = roundUp(area.greatest.x - area.least.x);
     const int height = roundUp(area.greatest.y - area.least.y);
     if (width <= 0 || height <= 0) continue;
-    const auto sampled = RenderTarget::Borrow(width, height, /*depthBits=*/24, samples);
-    RenderTarget::Bind(sampled.get());
+    const auto multisampled = RenderTarget::Borrow(width, height, /*depthBits=*/24, samples);
+    RenderTarget::Bind(multisampled.get());
     RenderTarget::Clear(background);
     // Shifts the picture, so that the target shows the area.
     glViewport(-left, -bottom, list.View().width, list.View().height);
     Paint(list);
     // Averages the samples of each pixel first, as OpenGL ES can't do so while copying to another position.
-    const auto plain = RenderTarget::Borrow(width, height, /*depthBits=*/0);
-    plain->CopyFrom(sampled.get());
-    plain->CopyInto(target, left, bottom);
+    const auto resolved = RenderTarget::Borrow(width, height, /*depthBits=*/0);
+    resolved->CopyFrom(multisampled.get());
+    resolved->CopyInto(target, left, bottom);
   }
 }
 

@@ -91,10 +91,10 @@ void ReadLayers(const Tree& tree) {
   for (const ObjectLayer& layer : objectLayers)
     for (auto& [key, value] : layer.line->pairs) {
       if (key != "meets") continue;
-      LayerMask met;
-      met.Read(value, {tree, layer.line->number, nullptr});
+      LayerMask collidingLayers;
+      collidingLayers.Read(value, {tree, layer.line->number, nullptr});
       for (int other = 0; other < Layers::count; ++other)
-        if (!met.Has(other)) Layers::SetCollide(layer.number, other, /*collide=*/false);
+        if (!collidingLayers.Has(other)) Layers::SetCollide(layer.number, other, /*collide=*/false);
     }
 }
 

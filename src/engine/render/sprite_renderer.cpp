@@ -15,9 +15,11 @@ void SpriteRenderer::Draw(DrawList& list) {
   const Mat4& toWorld = GetTransform().ToWorld();
   const Box &area = sprite->TrimmedArea(), &uv = sprite->Uv();
   const Vec2 pivot = sprite->Pivot() * sprite->Size();
-  const float pixel = 1 / sprite->PixelsPerUnit();
-  const Vec3 corner(toWorld * Vec4((area.left - pivot.x) * pixel, (area.bottom - pivot.y) * pixel, 0, 1));
-  const Vec3 across = Vec3(toWorld[0]) * (area.width * pixel), up = Vec3(toWorld[1]) * (area.height * pixel);
+  const float unitsPerPixel = 1 / sprite->PixelsPerUnit();
+  const Vec3 corner(
+      toWorld * Vec4((area.left - pivot.x) * unitsPerPixel, (area.bottom - pivot.y) * unitsPerPixel, 0, 1));
+  const Vec3 across = Vec3(toWorld[0]) * (area.width * unitsPerPixel),
+             up = Vec3(toWorld[1]) * (area.height * unitsPerPixel);
   Vertex* v = list.AddQuads(item, 1);
   v[0] = {corner, {uv.left, uv.bottom}, colour};
   v[1] = {corner + across, {uv.Right(), uv.bottom}, colour};

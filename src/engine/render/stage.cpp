@@ -40,18 +40,18 @@ void Stage::Remove(Drawable& drawable) {
 
 /// Whether the object is a descendant of a canvas, or of an object that is tagged as a part of a UI screen.
 static bool BelongsToUiScreen(const SceneObject& object) {
-  for (const SceneObject* above = object.Parent(); above; above = above->Parent()) {
-    const auto* drawable = above->Get<Drawable>();
-    if ((drawable && drawable->IsCanvas()) || above->Tag() == Drawable::onScreenTag) return true;
+  for (const SceneObject* ancestor = object.Parent(); ancestor; ancestor = ancestor->Parent()) {
+    const auto* drawable = ancestor->Get<Drawable>();
+    if ((drawable && drawable->IsCanvas()) || ancestor->Tag() == Drawable::onScreenTag) return true;
   }
   return false;
 }
 
 /// Whether the object belongs to a UI screen that is nearer than this distance.
 static bool IsOnNearerScreen(const SceneObject& object, const View& view, float distance) {
-  for (const SceneObject* above = object.Parent(); above; above = above->Parent())
-    if (above->Tag() == Drawable::onScreenTag)
-      return view.Distance(above->GetTransform().Position()) < distance;
+  for (const SceneObject* ancestor = object.Parent(); ancestor; ancestor = ancestor->Parent())
+    if (ancestor->Tag() == Drawable::onScreenTag)
+      return view.Distance(ancestor->GetTransform().Position()) < distance;
   return false;
 }
 
@@ -86,7 +86,7 @@ void Stage::DrawView(const View& view, const Camera* camera) {
   Require(!drawing, "a camera can't draw while another camera is drawing");
   drawing = true;
   list.Begin(view, camera);
-  const float leastScreenDistance = camera ? camera->minOnScreenDistance : 0;
+  const float minOnScreenDistance = camera ? camera->minOnScreenDistance : 0;
   // A canvas that covers the whole view hides the world.
   const bool worldIsHidden = std::ranges::any_of(drawables, [camera](const Drawable* drawable) {
     return drawable->HidesWorld() && drawable->HasStarted() && drawable->SeenBy(camera);
@@ -97,7 +97,7 @@ void Stage::DrawView(const View& view, const Camera* camera) {
     if (!drawable.HasStarted() || !drawable.SeenBy(camera)) continue;
     if (worldIsHidden && IsModelOfWorld(drawable)) continue;
     // Leaves out UI screens that are nearer than the camera allows. By default, it allows all.
-    if (leastScreenDistance > 0 && IsOnNearerScreen(drawable.Object(), view, leastScreenDistance)) continue;
+    if (minOnScreenDistance > 0 && IsOnNearerScreen(drawable.Object(), view, minOnScreenDistance)) continue;
     const std::size_t firstItem = list.ItemCount();
     CatchAndLog(&drawable, [&] { drawable.Draw(list); });
     if (DebugLines::Shown()) {
@@ -118,10 +118,10 @@ void Stage::DrawCamera(Camera& camera) {
   const Colour c = camera.background;
   glClearColor(c.r * c.a, c.g * c.a, c.b * c.a, c.a);
   glDepthMask(GL_TRUE);
-  GLbitfield cleared = GL_STENCIL_BUFFER_BIT;  // the stencil buffer marks holes in canvases
-  if (camera.clears != Camera::Clear::Nothing) cleared |= GL_DEPTH_BUFFER_BIT;
-  if (camera.clears == Camera::Clear::ColourAndDepth) cleared |= GL_COLOR_BUFFER_BIT;
-  glClear(cleared);
+  GLbitfield clearedBuffers = GL_STENCIL_BUFFER_BIT;  // the stencil buffer marks holes in canvases
+  if (camera.clears != Camera::Clear::Nothing) clearedBuffers |= GL_DEPTH_BUFFER_BIT;
+  if (camera.clears == Camera::Clear::ColourAndDepth) clearedBuffers |= GL_COLOR_BUFFER_BIT;
+  glClear(clearedBuffers);
   // Without a graphics card, several samples per pixel would make the window too slow.
   const bool multisampled = camera.Samples() > 1 && (camera.Target() || !Graphics::DrawsWindowInSoftware());
   if (multisampled) {
@@ -131,22 +131,22 @@ void Stage::DrawCamera(Camera& camera) {
     if (const auto* edges = camera.Get<SmoothEdges>(); edges && edges->ActiveAndEnabled())
       edges->RedrawMeshes(list, camera.Target(), camera.background);
   }
-  if (const Blur* blur = camera.Get<Blur>(); blur && blur->ActiveAndEnabled()) blur->Soften(camera.Target());
+  if (const Blur* blur = camera.Get<Blur>(); blur && blur->ActiveAndEnabled()) blur->Apply(camera.Target());
 }
 
 // Draws into a target with several samples per pixel, and then draws the result over the camera's picture.
 // The window itself has one sample per pixel. More would slow down levels, and Blur couldn't copy the window.
 void Stage::DrawMultisampled(Camera& camera) {
   const int width = camera.Width(), height = camera.Height();
-  const auto sampled = RenderTarget::Borrow(width, height, /*depthBits=*/24, camera.Samples());
-  RenderTarget::Bind(sampled.get());
+  const auto multisampled = RenderTarget::Borrow(width, height, /*depthBits=*/24, camera.Samples());
+  RenderTarget::Bind(multisampled.get());
   RenderTarget::Clear({0, 0, 0, 0});
   DrawView(camera.View(), &camera);
-  const auto plain = RenderTarget::Borrow(width, height, /*depthBits=*/0);
-  plain->CopyFrom(sampled.get());  // averages the samples of each pixel
+  const auto resolved = RenderTarget::Borrow(width, height, /*depthBits=*/0);
+  resolved->CopyFrom(multisampled.get());  // averages the samples of each pixel
 
   list.Begin(View::InPixels(width, height), /*camera=*/nullptr);
-  Vertex* corners = list.AddQuads({.texture = plain->AsTexture().Get()}, 1);
+  Vertex* corners = list.AddQuads({.texture = resolved->AsTexture().Get()}, 1);
   for (int i = 0; i < 4; ++i) {
     const float x = float(i & 1), y = float(i >> 1);  // of the corner, as fractions of the picture's size
     corners[i] = {{x * float(width), y * float(height), 0}, {x, y}};
@@ -165,13 +165,13 @@ void Stage::DrawFrame() {
     RenderTarget::Bind(nullptr);
     RenderTarget::Clear({0, 0, 0, 1});
   }
-  auto& ordered = stage.ordered;
-  ordered.assign(stage.cameras.begin(), stage.cameras.end());
-  std::sort(ordered.begin(), ordered.end(), [](const Camera* a, const Camera* b) {
+  auto& camerasByDepth = stage.camerasByDepth;
+  camerasByDepth.assign(stage.cameras.begin(), stage.cameras.end());
+  std::sort(camerasByDepth.begin(), camerasByDepth.end(), [](const Camera* a, const Camera* b) {
     if (a->Depth() != b->Depth()) return a->Depth() < b->Depth();
     return a->Object().HierarchyIndex() < b->Object().HierarchyIndex();
   });
-  for (Camera* camera : ordered) stage.DrawCamera(*camera);
+  for (Camera* camera : camerasByDepth) stage.DrawCamera(*camera);
   // Canvases without a camera are drawn over the finished picture.
   RenderTarget::Bind(nullptr);
   glDepthMask(GL_TRUE);

@@ -25,7 +25,7 @@ class Stage {
   void DrawView(const View& view, const Camera* camera);
 
   std::vector<Drawable*> drawables;
-  std::vector<Camera*> cameras, ordered;
+  std::vector<Camera*> cameras, camerasByDepth;
   DrawList list;
   bool drawing = false;
 

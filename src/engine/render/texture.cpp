@@ -51,12 +51,12 @@ std::unique_ptr<Resource> Texture::FromBundle(Bundle& bundle, std::string_view p
   auto texture = std::make_unique<Texture>(
       page.width, page.height, page.format == PageFormat::Distance ? Format::Distance : Format::Colour,
       page.pixels.data());
-  if (!page.compressed.empty()) texture->packed = entry->data;  // Upload decompresses it
+  if (!page.compressed.empty()) texture->packedPage = entry->data;  // Upload decompresses it
   return texture;
 }
 
 Bitmap Texture::Unpacked() const {
-  const std::vector<std::byte> bytes = PackedPage::Read(packed).Unpacked();
+  const std::vector<std::byte> bytes = PackedPage::Read(packedPage).Unpacked();
   if (bytes.empty() || format != Format::Colour) return {};
   Bitmap picture(width, height);
   std::memcpy(picture.pixels.data(), bytes.data(), bytes.size());
@@ -77,7 +77,7 @@ Texture::~Texture() {
 
 void Texture::Evict() const {
   const GLuint name = handle.Name();
-  if (!name || (!borrowedPixels && packed.empty())) return;
+  if (!name || (!borrowedPixels && packedPage.empty())) return;
   glDeleteTextures(1, &name);
   handle.Set(0);
 }
@@ -100,7 +100,7 @@ std::uint32_t Texture::UploadedName() const {
 void Texture::Upload() const {
   if (!bitmap.pixels.empty())
     UploadPixels(PremultiplyAll(bitmap.pixels).data());
-  else if (!packed.empty())
+  else if (!packedPage.empty())
     UploadCompressedPage();
   else
     UploadWithMipmaps(borrowedPixels);  // null for a texture that a camera draws into
@@ -108,7 +108,7 @@ void Texture::Upload() const {
 
 /// Uploads a page that is compressed in its bundle.
 void Texture::UploadCompressedPage() const {
-  const std::vector<std::byte> pixels = PackedPage::Read(packed).Unpacked();
+  const std::vector<std::byte> pixels = PackedPage::Read(packedPage).Unpacked();
   if (pixels.empty()) Log::Error(LogName() + ": the texture is damaged");
   // From this list, EvictIdle frees pages that are no longer drawn.
   State::Get<UploadedPages>().pages.emplace_back(this);

@@ -47,7 +47,7 @@ class Texture : public Resource {
   int width, height;
   Format format = Format::Colour;
   const std::byte* borrowedPixels = nullptr;
-  std::span<const std::byte> packed;  // a compressed page; its pixels exist only on the GPU
+  std::span<const std::byte> packedPage;  // a compressed page; its pixels exist only on the GPU
   Bitmap bitmap;
   mutable GpuObject handle;
   mutable double lastDrawn = 0;  // in game time

@@ -21,13 +21,14 @@ static GLuint NewVertexArray(GLuint vertexBuffer, GLuint indexBuffer) {
 std::uint32_t MakeModelVertexArray(std::uint32_t vertexBuffer, std::uint32_t indexBuffer) {
   const GLuint array = NewVertexArray(vertexBuffer, indexBuffer);
   constexpr GLsizei stride = sizeof(ModelVertex);
-  const auto at = [](std::size_t offset) { return reinterpret_cast<const void*>(offset); };
+  const auto toPointer = [](std::size_t offset) { return reinterpret_cast<const void*>(offset); };
   // In the order of the "corner…" inputs in model_text.h.
-  glVertexAttribPointer(0, 3, GL_FLOAT, GL_FALSE, stride, at(offsetof(ModelVertex, at)));
-  glVertexAttribPointer(1, 4, GL_INT_2_10_10_10_REV, GL_TRUE, stride, at(offsetof(ModelVertex, normal)));
-  glVertexAttribPointer(2, 4, GL_INT_2_10_10_10_REV, GL_TRUE, stride, at(offsetof(ModelVertex, hull)));
-  glVertexAttribIPointer(3, 4, GL_UNSIGNED_BYTE, stride, at(offsetof(ModelVertex, tone)));
-  glVertexAttribPointer(4, 2, GL_UNSIGNED_BYTE, GL_TRUE, stride, at(offsetof(ModelVertex, sky)));
+  glVertexAttribPointer(0, 3, GL_FLOAT, GL_FALSE, stride, toPointer(offsetof(ModelVertex, at)));
+  glVertexAttribPointer(1, 4, GL_INT_2_10_10_10_REV, GL_TRUE, stride,
+                        toPointer(offsetof(ModelVertex, normal)));
+  glVertexAttribPointer(2, 4, GL_INT_2_10_10_10_REV, GL_TRUE, stride, toPointer(offsetof(ModelVertex, hull)));
+  glVertexAttribIPointer(3, 4, GL_UNSIGNED_BYTE, stride, toPointer(offsetof(ModelVertex, tone)));
+  glVertexAttribPointer(4, 2, GL_UNSIGNED_BYTE, GL_TRUE, stride, toPointer(offsetof(ModelVertex, sky)));
   for (GLuint location = 0; location < 5; ++location) glEnableVertexAttribArray(location);
   return array;
 }

@@ -134,9 +134,9 @@ struct Canvas::Inherited {
     }
   }
   /// Returns what a canvas inherits from its parents: their opacity, but no Crop.
-  static Inherited ByCanvas(const SceneObject* parent) {
+  static Inherited FromParents(const SceneObject* parent) {
     if (!parent) return {};
-    Inherited inherited = ByCanvas(parent->Parent());
+    Inherited inherited = FromParents(parent->Parent());
     if (const Rect* rect = Rect::Of(*parent)) inherited.ApplyCanvasGroup(*rect);
     return inherited;
   }
@@ -169,7 +169,7 @@ void Canvas::Draw(DrawList& list) {
   DrawItem item;
   item.sorting = {sorting.id, order, list.View().Distance(GetTransform().Position()),
                   Object().HierarchyIndex()};
-  DrawTree(list, item, Object(), Inherited::ByCanvas(Object().Parent()));
+  DrawTree(list, item, Object(), Inherited::FromParents(Object().Parent()));
 }
 
 /// Draws the graphics of `object` and its descendants. `sharedItem` holds what all graphics of the canvas
@@ -192,7 +192,7 @@ void Canvas::DrawTree(DrawList& list, DrawItem& sharedItem, const SceneObject& o
 
 /// On each canvas, images marked CutOut cut holes into those marked Backdrop. All of them have
 /// the same hole number. The first of them sets it for the others, in `sharedItem`.
-static void SetHoleNumber(DrawItem& sharedItem, DrawList& list) {
+static void EnsureHoleNumber(DrawItem& sharedItem, DrawList& list) {
   if (!sharedItem.holeNumber) sharedItem.holeNumber = list.NewHole();
 }
 
@@ -208,7 +208,7 @@ static void CutOrShowHoles(Graphic::Mark mark, DrawItem& item) {
 void Canvas::DrawGraphic(DrawList& list, DrawItem& sharedItem, Graphic& graphic, const Inherited& inherited) {
   // An image can cut a hole into other images of the canvas, or show the holes that others cut into it.
   const bool cutsOrShowsHoles = graphic.GetMark() != Graphic::Mark::None;
-  if (cutsOrShowsHoles) SetHoleNumber(sharedItem, list);  // for later images, too
+  if (cutsOrShowsHoles) EnsureHoleNumber(sharedItem, list);  // for later images, too
   DrawItem item = sharedItem;
   if (inherited.crop) item.crop = &inherited.crop->cropping;
   if (cutsOrShowsHoles) CutOrShowHoles(graphic.GetMark(), item);

@@ -35,7 +35,7 @@ void Dropdown::Open() {
   if (!list || !item || options.empty()) return;
   FillList();
   FitListHeight();
-  if (Canvas* screen = Rect::Of(Object())->GetCanvas()) PlaceList(*screen);
+  if (Canvas* canvas = Rect::Of(Object())->GetCanvas()) PlaceList(*canvas);
   list->SetActive(true);
 }
 
@@ -68,20 +68,20 @@ void Dropdown::FitListHeight() {
   // When the list is opened for the first time, it still has the height that is written in its content file.
   const bool isFirstTime = maxListHeight == 0;
   if (isFirstTime) maxListHeight = listRect.Height();
-  Rect* window = itemsRect.ParentRect();  // the part of the list in which the items scroll
-  if (!window) return;
-  // Replaces the window's height by that of all items. The margins around the window stay.
-  const float neededHeight = itemsRect.Height() + listRect.Height() - window->Height();
+  Rect* viewport = itemsRect.ParentRect();  // the part of the list in which the items scroll
+  if (!viewport) return;
+  // Replaces the viewport's height by that of all items. The margins around the viewport stay.
+  const float neededHeight = itemsRect.Height() + listRect.Height() - viewport->Height();
   listRect.SetSize({listRect.Width(), std::min(neededHeight, maxListHeight)});
 }
 
 /// Opens the list below the dropdown or, if there is no room, above it. Draws it over the rest of the screen.
-void Dropdown::PlaceList(Canvas& screen) {
+void Dropdown::PlaceList(Canvas& canvas) {
   Rect &ownRect = *Rect::Of(Object()), &listRect = *Rect::Of(*list);
   const float gap = std::fabs(listRect.AnchoredPosition().y);  // between the dropdown and its list
   const Vec3 lowerEdge =
-      screen.GetTransform().PointToLocal(GetTransform().PointToWorld({0, ownRect.Area().bottom, 0}));
-  const float roomBelow = lowerEdge.y - Rect::Of(screen.Object())->Area().bottom;
+      canvas.GetTransform().PointToLocal(GetTransform().PointToWorld({0, ownRect.Area().bottom, 0}));
+  const float roomBelow = lowerEdge.y - Rect::Of(canvas.Object())->Area().bottom;
   const bool opensUpwards = roomBelow < listRect.Height() + gap;
   // Attaches the list's lower edge to the dropdown's upper edge, or its upper edge to the lower one.
   const float anchor = opensUpwards ? 1 : 0;
@@ -90,8 +90,8 @@ void Dropdown::PlaceList(Canvas& screen) {
   listRect.SetAnchoredPosition({listRect.AnchoredPosition().x, opensUpwards ? gap : -gap});
   if (auto* listCanvas = list->Get<Canvas>()) {
     constexpr int ordersAboveScreen = 9;
-    listCanvas->SetSortingLayer(screen.SortingLayer());
-    listCanvas->SetOrder(screen.Order() + ordersAboveScreen);
+    listCanvas->SetSortingLayer(canvas.SortingLayer());
+    listCanvas->SetOrder(canvas.Order() + ordersAboveScreen);
   }
 }
 

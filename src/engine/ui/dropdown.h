@@ -33,7 +33,7 @@ class Dropdown : public ValueControl<int> {
   void FillList();
   void ChooseOption(int option, bool);
   void FitListHeight();
-  void PlaceList(Canvas& screen);
+  void PlaceList(Canvas& canvas);
   std::vector<std::string> options;
   Ref<Text> caption;
   Ref<SceneObject> list, item;

@@ -94,18 +94,18 @@ void Graphic::AddTo(DrawList& list, DrawItem item, float alpha) {
   const Mat4& toWorld = GetTransform().ToWorld();
   const Vec3 right(toWorld[0]), up(toWorld[1]), origin(toWorld[3]);
   item.overrides = Overrides().Empty() ? nullptr : &Overrides();
-  std::size_t next = 0;
+  std::size_t nextVertex = 0;
   for (const Batch& batch : batches) {
     item.material = batch.material;
     item.texture = batch.texture.Get();
-    const int quadCount = static_cast<int>(batch.endVertex - next) / 4;
-    Vertex* added = list.AddQuads(item, quadCount);
-    for (; next < batch.endVertex; ++next, ++added) {
-      *added = vertices[next];
-      added->at = origin + right * added->at.x + up * added->at.y;
+    const int quadCount = static_cast<int>(batch.endVertex - nextVertex) / 4;
+    Vertex* vertex = list.AddQuads(item, quadCount);
+    for (; nextVertex < batch.endVertex; ++nextVertex, ++vertex) {
+      *vertex = vertices[nextVertex];
+      vertex->at = origin + right * vertex->at.x + up * vertex->at.y;
       if (keepsColours) continue;
-      added->colour = MultiplyColours(added->colour, factor);
-      added->edge = MultiplyColours(added->edge, factor);
+      vertex->colour = MultiplyColours(vertex->colour, factor);
+      vertex->edge = MultiplyColours(vertex->edge, factor);
     }
   }
 }

@@ -25,7 +25,7 @@ void PressLook::Disabled() {
   SetLabelLowered(false);
   SetLabelDimmed(false);
   shownState = Control::State::Normal;
-  swelling.Stop(/*complete=*/true);
+  releaseTween.Stop(/*complete=*/true);
 }
 
 void PressLook::SetLabelLowered(bool lowered) {
@@ -52,7 +52,7 @@ void PressLook::ShowState(Control::State state) {
   SetLabelDimmed(state == State::Disabled);
   const bool isReleased = shownState == State::Pressed && state != State::Disabled;
   if (isReleased)  // the button swells, and springs back to its size
-    swelling =
+    releaseTween =
         Tween::ScaleFrom(Object(), GetTransform().LocalScale() * swell, springTime).Ease(Ease::OutBack);
   shownState = state;
 }

@@ -26,7 +26,7 @@ class PressLook : public Behaviour {
   Control::State shownState = Control::State::Normal;
   bool isLabelLowered = false, isLabelDimmed = false;
   Colour normalEdge;  // the label's edge before it was dimmed
-  Tween swelling;
+  Tween releaseTween;
 };
 
 }  // namespace Engine

@@ -258,10 +258,10 @@ float Rect::CalculateLength(int axis) {
 
 /// Returns the length of an object that doesn't grow with its parent.
 float Rect::CalculateUnstretchedLength(int axis) {
-  const float setLength = place.sizeDifference[axis];  // 0 if neither content nor code has set a length
-  if (GrowsWithChildren(axis)) return std::max(setLength, EnabledArrangement()->PreferredLength(axis));
+  const float explicitLength = place.sizeDifference[axis];  // 0 if neither content nor code has set a length
+  if (GrowsWithChildren(axis)) return std::max(explicitLength, EnabledArrangement()->PreferredLength(axis));
   const bool fitsGraphic = graphic && !place.hasSize[axis];  // as large as its text or picture
-  return fitsGraphic ? graphic->PreferredLength(axis) : setLength;
+  return fitsGraphic ? graphic->PreferredLength(axis) : explicitLength;
 }
 
 /// Whether this is a row, column or grid that is at least as long as its children need.
@@ -327,11 +327,11 @@ std::optional<Vec2> Rect::PointAt(Vec2 pixel, const Camera* camera) const {
 }
 
 bool Rect::Contains(Vec2 pixel, const Camera* camera) {
-  constexpr float rounding = 0.1f;  // in units; points this far outside still count as inside
+  constexpr float tolerance = 0.1f;  // in units; points this far outside still count as inside
   const auto point = PointAt(pixel, camera);
   if (!point) return false;
   const Vec2 outside = glm::abs(*point - Area().Centre()) - Size() / 2.f;
-  return outside.x <= rounding && outside.y <= rounding;
+  return outside.x <= tolerance && outside.y <= tolerance;
 }
 
 }  // namespace Engine

@@ -14,7 +14,7 @@ constexpr float resistancePastEnd = 0.4f;  // factor for drags past the end
 constexpr float keptSpeed = 0.135f;        // fraction of the speed that is left after a second
 constexpr float returnRate = 14;  // the distance past the end is multiplied by exp(-returnRate) each second
 constexpr float snapDistance = 0.5f;  // content that is less than this past its end returns at once
-constexpr float leastSpeed = 20;      // units per second; the content stops below this speed
+constexpr float minGlideSpeed = 20;   // units per second; the content stops below this speed
 constexpr float wheelSpeed = 480;     // units per second, for a step of the wheel
 
 }  // namespace
@@ -112,7 +112,7 @@ void ScrollView::Update() {
   if (!content) return;
   ScrollByWheel();
   const float passed = Frame::UnscaledDelta();
-  if (!isDragged && passed > 0) MoveContent(GlideDistance(passed));
+  if (!isDragged && passed > 0) MoveContent(AdvanceGlide(passed));
   ReportPosition();  // even if nothing moves, as the length of the content may have changed
 }
 
@@ -126,7 +126,7 @@ void ScrollView::ScrollByWheel() {
 
 /// Returns how far the content moves by itself in a frame, and updates its speed: content past its end
 /// returns, other content glides on and gets slower.
-Vec2 ScrollView::GlideDistance(float passed) {
+Vec2 ScrollView::AdvanceGlide(float passed) {
   Vec2 distance(0);
   for (int axis = 0; axis < 2; ++axis) {
     if (!CanScroll(axis)) continue;
@@ -137,7 +137,7 @@ Vec2 ScrollView::GlideDistance(float passed) {
     } else if (speed[axis] != 0) {
       distance[axis] = speed[axis] * passed;
       speed[axis] *= std::pow(keptSpeed, passed);
-      if (std::fabs(speed[axis]) < leastSpeed) speed[axis] = 0;
+      if (std::fabs(speed[axis]) < minGlideSpeed) speed[axis] = 0;
     }
   }
   return distance;

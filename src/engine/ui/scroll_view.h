@@ -45,7 +45,7 @@ class ScrollView : public PointerTarget {
   void UpdateBar(Scrollbar* bar, int axis, float position);
   void ScrollToBars(float);
   void ScrollByWheel();
-  Vec2 GlideDistance(float passed);
+  Vec2 AdvanceGlide(float passed);
 
   Ref<Rect> content;
   bool horizontal = false, vertical = true;

@@ -46,7 +46,7 @@ struct LastTap {
   Ref<SceneObject> control;
   Vec2 position{0};
   /// Seconds since the tap. A long frame counts as 0.1 s at most.
-  float passed = doubleTapTime;
+  float secondsSince = doubleTapTime;
 };
 
 struct PointerEvents {
@@ -103,7 +103,8 @@ void SendToControl(const Press& press, void (PointerTarget::*event)(const Pointe
 /// Whether this is the second half of a double tap whose first half has opened or closed a screen. The player
 /// hasn't yet seen what is now under the finger.
 bool PointerEvents::IsAccidentalDoubleTap(const Press& press) const {
-  return !hits[0].inWorld && press.control.Get() != lastTap.control.Get() && lastTap.passed < doubleTapTime &&
+  return !hits[0].inWorld && press.control.Get() != lastTap.control.Get() &&
+         lastTap.secondsSince < doubleTapTime &&
          glm::distance(press.pointer.position, lastTap.position) < doubleTapDistance * PixelsPerCanvasUnit();
 }
 
@@ -190,7 +191,7 @@ void PointerEvents::EndPress(Press& press, bool mayClick) {
   SendToControl(press, &PointerTarget::PointerUp);
   if (mayClick && press.isInside && !press.dragTarget && press.control) {
     // IsAccidentalDoubleTap compares the next press with this tap.
-    lastTap = {.control = press.control, .position = press.pointer.position, .passed = 0};
+    lastTap = {.control = press.control, .position = press.pointer.position, .secondsSince = 0};
     SendToControl(press, &PointerTarget::PointerClick);
   }
   if (press.isInside) SendToControl(press, &PointerTarget::PointerExit);
@@ -267,7 +268,7 @@ void UIEvents::SetEnabled(bool on) {
 
 void UIEvents::Update() {
   PointerEvents& events = CurrentEvents();
-  events.lastTap.passed += Frame::UnscaledDelta();
+  events.lastTap.secondsSince += Frame::UnscaledDelta();
   // Even while events are disabled, a modal gets them. Once it has closed, its presses are dropped.
   if (!events.enabled && !Modal()) return events.CancelPresses();
   for (const Touch& touch : Input::Touches()) events.HandleTouch(touch);

@@ -18,7 +18,7 @@ struct EnabledVolumes {
 };
 
 /// Returns where a ray enters a ball around the origin, as a multiple of `direction`.
-float EnterBall(Vec3 from, Vec3 direction, float radius) {
+float IntersectBall(Vec3 from, Vec3 direction, float radius) {
   // Solves |from + t * direction| = radius, a quadratic equation.
   const float a = glm::dot(direction, direction), halfB = glm::dot(from, direction);
   const float discriminant = halfB * halfB - a * (glm::dot(from, from) - radius * radius);
@@ -27,18 +27,18 @@ float EnterBall(Vec3 from, Vec3 direction, float radius) {
 
 /// Returns where a ray enters an upright capsule around the origin, as a multiple of `direction`. The capsule
 /// is a cylinder from -halfHeight to halfHeight, with a ball at each end.
-float EnterCapsule(Vec3 from, Vec3 direction, float radius, float halfHeight) {
+float IntersectCapsule(Vec3 from, Vec3 direction, float radius, float halfHeight) {
   const Vec3 horizontal(1, 0, 1), ballCentre(0, halfHeight, 0);
-  const float enterCylinder = EnterBall(from * horizontal, direction * horizontal, radius);
+  const float enterCylinder = IntersectBall(from * horizontal, direction * horizontal, radius);
   if (enterCylinder != noHit && std::abs(from.y + direction.y * enterCylinder) <= halfHeight)
     return enterCylinder;
-  return std::min(EnterBall(from - ballCentre, direction, radius),
-                  EnterBall(from + ballCentre, direction, radius));
+  return std::min(IntersectBall(from - ballCentre, direction, radius),
+                  IntersectBall(from + ballCentre, direction, radius));
 }
 
 /// Returns where a ray enters a box around the origin, as a multiple of `direction`. The ray is inside while
 /// it is between the two sides of each axis.
-float EnterBox(Vec3 from, Vec3 direction, Vec3 halfSize) {
+float IntersectBox(Vec3 from, Vec3 direction, Vec3 halfSize) {
   // Between these two points, the ray is inside on all axes checked so far.
   float enter = -infinitelyFar, leave = infinitelyFar;
   for (int axis = 0; axis < 3; ++axis) {
@@ -66,8 +66,8 @@ std::optional<float> Volume::Hit(const Ray& ray) const {
   if (glm::determinant(toWorld) == 0) return std::nullopt;  // scaled to nothing
   const Mat4 toLocal = glm::inverse(toWorld);
   const Vec3 from = Vec3(toLocal * Vec4(ray.from, 1)) - centre, direction(toLocal * Vec4(ray.direction, 0));
-  const float distance = shape == Shape::Box ? EnterBox(from, direction, sides / 2.f)
-                                             : EnterCapsule(from, direction, radius, HalfShaft());
+  const float distance = shape == Shape::Box ? IntersectBox(from, direction, sides / 2.f)
+                                             : IntersectCapsule(from, direction, radius, HalfShaft());
   return distance >= 0 && distance != noHit ? std::optional(distance) : std::nullopt;
 }
 

@@ -100,7 +100,7 @@ TEST_F(Tweening, ScaleFromAndPunchReturnToTheOriginalScaleEvenIfTheyOverlap) {
   float greatest = 0, smallest = 9;
   Tween punch;
   for (int i = 0; i < 5; ++i) {
-    punch = Tween::Punch(object, {0, 0.2f, 0}, 0.75f);
+    punch = Tween::PunchScale(object, {0, 0.2f, 0}, 0.75f);
     for (int f = 0; f < 7; ++f) {
       world.Step();
       greatest = std::max(greatest, place.LocalScale().y);
@@ -112,7 +112,7 @@ TEST_F(Tweening, ScaleFromAndPunchReturnToTheOriginalScaleEvenIfTheyOverlap) {
   EXPECT_LT(smallest, 0.4);
   punch.Stop();
   EXPECT_EQ(place.LocalScale(), Vec3(0.5f));
-  Tween::Punch(object, {1, 1, 1}, 1).Stop(/*complete=*/true);
+  Tween::PunchScale(object, {1, 1, 1}, 1).Stop(/*complete=*/true);
   EXPECT_EQ(place.LocalScale(), Vec3(0.5f))
       << "stopping a tween before its first frame must not change the scale";
 }

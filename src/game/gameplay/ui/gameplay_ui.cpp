@@ -28,7 +28,7 @@ void ShowFreedAnimal(Engine::SceneObject& effect, const Engine::Asset<Engine::Sp
   renderer->SetSprite(picture);
   // The pool reuses the effect, so an earlier leap may not have ended.
   Engine::Tween::Stop(renderer->Object(), /*complete=*/true);
-  Engine::Tween::Punch(renderer->Object(), /*by=*/{0.15f, 0.3f, 0}, /*seconds=*/0.4f, /*vibrato=*/6);
+  Engine::Tween::PunchScale(renderer->Object(), /*by=*/{0.15f, 0.3f, 0}, /*seconds=*/0.4f, /*vibrato=*/6);
 }
 /// Returns the scale that makes the animal as wide as the picture on the counter. Effects that show no animal
 /// keep their size.

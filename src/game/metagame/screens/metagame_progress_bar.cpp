@@ -132,7 +132,7 @@ void MetagameProgressBar::UpdateStar(Engine::Image& star, bool isFull, bool show
         ParticleKind::MetaBarStar, star.GetTransform().Position());
   }
   Tween::Stop(star.Object(), /*complete=*/true);
-  Tween::Punch(star.Object(), starPunch, secondsOfStarPunch);
+  Tween::PunchScale(star.Object(), starPunch, secondsOfStarPunch);
 }
 
 // ---- The fill
@@ -190,8 +190,8 @@ float MetagameProgressBar::UpdateToWidth(float width, bool tween) {
   barWidthTween.Stop(/*complete=*/true);
   if (tween && grows) {
     barWidthTween = AnimateFillWidth(*barInside, width);
-    Tween::Punch(bar->Object(), barPunch, secondsToGrow);
-    Tween::Punch(barInside->Object(), barPunch, secondsToGrow);
+    Tween::PunchScale(bar->Object(), barPunch, secondsToGrow);
+    Tween::PunchScale(barInside->Object(), barPunch, secondsToGrow);
   } else {
     SetFillWidth(*barInside, width);
   }

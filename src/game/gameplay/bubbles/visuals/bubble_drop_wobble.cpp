@@ -15,7 +15,7 @@ void BubbleDropWobble::Created() {
 
 void BubbleDropWobble::Wobble() {
   constexpr float squash = 0.14f, seconds = 0.12f;
-  wobble = Engine::Tween::Punch(Object(), {squash, -squash, 0}, seconds, /*vibrato=*/25);
+  wobble = Engine::Tween::PunchScale(Object(), {squash, -squash, 0}, seconds, /*vibrato=*/25);
 }
 
 }  // namespace QIV::Gameplay
