@@ -52,8 +52,8 @@ Asset<Mesh> MakeCube() {
   auto cube = MakeAsset<Mesh>();
   cube->SetVertices(corners);
   cube->SetColours(colours);
-  cube->SetTriangles(faces, 0);
-  cube->SetTriangles(outline, 1);
+  cube->SetTriangles(faces, /*part=*/0);
+  cube->SetTriangles(outline, /*part=*/1);
   return cube;
 }
 
@@ -68,8 +68,8 @@ class Cube : public Behaviour {
     backFacesOnly->SetVisibleSides(Material::Sides::Back);
     auto& renderer = Object().Add<MeshRenderer>();
     renderer.SetMesh(MakeCube());
-    renderer.SetMaterial(frontFacesOnly, 0);
-    renderer.SetMaterial(backFacesOnly, 1);
+    renderer.SetMaterial(frontFacesOnly, /*slot=*/0);
+    renderer.SetMaterial(backFacesOnly, /*slot=*/1);
   }
   void Update() override {
     angle += speed * Frame::Delta();

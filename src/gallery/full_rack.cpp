@@ -34,7 +34,7 @@ class FullRack : public Behaviour {
          bubbles[static_cast<std::size_t>((row / 2 + column / 2 * 3) % static_cast<int>(bubbles.size()))]);
     if (number % 2 == 1)
       Show(World::Current().Make("Cover", &cell), covers[static_cast<std::size_t>(row) % covers.size()]);
-    if (number % 9 != 5 || scores-- <= 0) return;
+    if (number % 9 != 5 || scores-- <= 0) return;  // every ninth bubble gets a score, until none is left
     auto& text = World::Current().Make("Score", &cell).Add<Text>();
     text.Set("+" + std::to_string(number * 10));
     text.SetSize(0.6f);
@@ -58,13 +58,13 @@ class AimDots : public Behaviour {
     d.Base<Behaviour>().Fields<&AimDots::glow, &AimDots::core, &AimDots::count>();
   }
   void Created() override {
-    constexpr float wall = 6.1f, size = 0.02f;
+    constexpr float wallX = 6.1f, shrinkPerDot = 0.02f;
     Vec2 at(0.35f, 0), step(0.47f, 0.4f);
     for (int i = 0; i < count; ++i, at += step) {
-      if (at.x > wall) step.x = -step.x;
+      if (at.x > wallX) step.x = -step.x;
       SceneObject& dot = World::Current().Make("Dot", &Object());
       dot.GetTransform().SetLocalPosition(Vec3(at, 0));
-      dot.GetTransform().SetLocalScale(1 - float(i) * size);
+      dot.GetTransform().SetLocalScale(1 - float(i) * shrinkPerDot);
       for (const auto& [sprite, colour] :
            {std::pair(glow, Colour{}), std::pair(core, Colour::Hex(0xffd0cb))}) {
         SceneObject& part = World::Current().Make("Part", &dot);

@@ -30,7 +30,7 @@ bool EqualIgnoringCase(std::string_view a, std::string_view b) {
 }
 }  // namespace
 
-Plan& Plan::Current() { return State::Get<Plan>(); }
+Options& Options::Current() { return State::Get<Options>(); }
 
 void Gallery::Describe(Description<Gallery>& d) {
   d.Base<Behaviour>().Fields<&Gallery::frame, &Gallery::title>().Operations<&Gallery::Turn>();
@@ -48,18 +48,18 @@ std::vector<std::string> Gallery::PageNames() {
 
 void Gallery::Started() {
   pages = PageNames();
-  const Plan& plan = Plan::Current();
+  const Options& options = Options::Current();
   if (pages.empty()) {
     Log::Error("the gallery has no pages");
     App::Quit(1);
-  } else if (plan.all) {
+  } else if (options.showsAll) {
     StartRoutine(ShowAll());
-  } else if (plan.page.empty()) {
+  } else if (options.page.empty()) {
     Show(0);
-  } else if (!Open(plan.page)) {
+  } else if (!Open(options.page)) {
     std::string pageNames;
     for (const std::string& page : pages) pageNames += ' ' + page;
-    Log::Error("unknown page \"" + plan.page + "\", expected one of:" + pageNames);
+    Log::Error("unknown page \"" + options.page + "\", expected one of:" + pageNames);
     App::Quit(1);
   }
 }
@@ -96,12 +96,13 @@ void Gallery::Show(std::size_t page) {
 
 /// The options --all and --shots: shows each page for a moment, saves a picture of each if wanted, and quits.
 Routine Gallery::ShowAll() {
-  if (!Plan::Current().shots.empty()) std::filesystem::create_directories(Plan::Current().shots);
+  if (!Options::Current().shotsFolder.empty())
+    std::filesystem::create_directories(Options::Current().shotsFolder);
   for (std::size_t i = 0; i < pages.size(); ++i) {
     Show(i);
     co_await Seconds(secondsPerPage);
     co_await EndOfFrame();
-    const std::string& shotsFolder = Plan::Current().shots;
+    const std::string& shotsFolder = Options::Current().shotsFolder;
     if (shotsFolder.empty()) continue;
     if (!Files::Write(shotsFolder + '/' + pages[i] + ".png", Graphics::ReadScreen().ToPng())) {
       Log::Error("can't write to " + shotsFolder);

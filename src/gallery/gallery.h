@@ -6,11 +6,11 @@
 namespace Gallery {
 
 /// The options from the command line.
-struct Plan {
-  static Plan& Current();
-  std::string page;   // starts with this page
-  std::string shots;  // the folder for pictures of the pages
-  bool all = false;   // shows every page for a moment, then ends
+struct Options {
+  static Options& Current();
+  std::string page;         // starts with this page
+  std::string shotsFolder;  // the folder for pictures of the pages
+  bool showsAll = false;    // shows every page for a moment, then ends
 };
 
 class Gallery : public Engine::Behaviour {

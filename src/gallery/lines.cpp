@@ -34,8 +34,8 @@ class Ribbon : public Behaviour {
         for (const int corner : {-2, -1, 0, 0, -1, 1}) triangles.push_back(i * 2 + corner);
     }
     mesh->SetVertices(corners);
-    mesh->SetUv(0, uv);
-    mesh->SetUv(1, across);
+    mesh->SetUv(/*channel=*/0, uv);
+    mesh->SetUv(/*channel=*/1, across);
     mesh->SetTriangles(triangles);
     renderer->SetMesh(mesh);
   }
@@ -69,7 +69,7 @@ class Rays : public Behaviour {
     const Vec3 centre = GetTransform().Position();
     const auto seconds = static_cast<float>(Frame::Time());
     for (int i = 0; i < 12; ++i) {
-      const float angle = seconds / 2 + float(i) * 0.5236f;
+      const float angle = seconds / 2 + float(i) * 0.5236f;  // 30 degrees apart
       const Vec3 direction(std::cos(angle), std::sin(angle), 0);
       DebugLine(centre + direction * 0.8f, centre + direction * radius,
                 i % 3 ? Colour::Hex(0x8be0ff) : Colour::Hex(0xffec7a));

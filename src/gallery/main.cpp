@@ -3,7 +3,7 @@
 #include "gallery/gallery.h"
 
 int main(int count, char** givenArguments) {
-  using Gallery::Plan;
+  using Gallery::Options;
   std::vector<const char*> arguments(givenArguments, givenArguments + count);
   const auto isGiven = [&](std::string_view option) {
     return std::find(arguments.begin(), arguments.end(), option) != arguments.end();
@@ -17,10 +17,10 @@ int main(int count, char** givenArguments) {
        .bundle = "gallery",
        .isDeveloperTool = true,
        .options = {{"--page", "NAME", "starts with this page",
-                    [](auto& name) { Plan::Current().page = name; }},
+                    [](auto& name) { Options::Current().page = name; }},
                    {"--all", "", "shows every page for a moment, then ends",
-                    [](auto&) { Plan::Current().all = true; }},
+                    [](auto&) { Options::Current().showsAll = true; }},
                    {"--shots", "FOLDER", "saves a picture of each page that it shows. Opens no window",
-                    [](auto& folder) { Plan::Current().shots = folder; }}}},
+                    [](auto& folder) { Options::Current().shotsFolder = folder; }}}},
       static_cast<int>(arguments.size()), arguments.data());
 }

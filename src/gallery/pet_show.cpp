@@ -41,14 +41,14 @@ class PetShow : public Engine::Behaviour {
   /// Shows the next pet in large or, with -1, the previous one. The pets after it are shown in the list.
   void TurnPet(int by) {
     pet += by;
-    const auto& [id, config] = Entry(0);
+    const auto& [id, config] = PetAtOffset(0);
     petName->Set(QIV::Backend::Data::PetData::PetIdExtension::ToTranslation(id) + ", " +
                  QIV::Backend::Data::PetData::PetRarityExtension::ToTranslation(config.rarity));
     ShowMainPet();
     constexpr QIV::PetShadowing looks[] = {QIV::PetShadowing::None, QIV::PetShadowing::UnlockedShadowing,
                                            QIV::PetShadowing::LockedShadowing};
     for (std::size_t i = 0; i < neighbours.size(); ++i) {
-      neighbours[i]->Initialize(Entry(static_cast<int>(i) + 1).Key, *container,
+      neighbours[i]->Initialize(PetAtOffset(static_cast<int>(i) + 1).Key, *container,
                                 {.bottomViewPortPosition = listBottom.Get()});
       neighbours[i]->ToggleShadowing(looks[i % std::size(looks)]);
     }
@@ -56,19 +56,19 @@ class PetShow : public Engine::Behaviour {
   /// Shows the next pet that belongs to another island.
   void TurnFamily() {
     int by = 1;
-    while (Entry(by).Value.islandId == Entry(0).Value.islandId) ++by;
+    while (PetAtOffset(by).Value.islandId == PetAtOffset(0).Value.islandId) ++by;
     TurnPet(by);
   }
   /// Plays the next motion or, with -1, the previous one. Each motion is a parameter of the state machine.
   void TurnMotion(int by) {
     const auto all = Engine::NamesOf<Parameter>::Values();
-    const Parameter before = all[motion];
+    const Parameter previous = all[motion];
     motion = (motion + all.size() + static_cast<std::size_t>(by)) % all.size();
     motionName->Set(PetParameters::ToGCFreeString(all[motion]));
-    if (before == Parameter::sleeping || all[motion] == Parameter::sleeping)
+    if (previous == Parameter::sleeping || all[motion] == Parameter::sleeping)
       ShowMainPet();  // creates the model again, asleep or awake
-    else if (star->Model() && PetParameters::IsBool(before))
-      Machine().Set(PetParameters::ToGCFreeString(before), false);
+    else if (star->Model() && PetParameters::IsBool(previous))
+      Machine().Set(PetParameters::ToGCFreeString(previous), false);
     isMotionDue = true;
   }
   void TurnAround() {
@@ -80,14 +80,14 @@ class PetShow : public Engine::Behaviour {
   using Parameter = QIV::Metagame::AnimationParameter;
 
   /// Returns the pet that comes `offset` places after the one shown in large.
-  const QIV::Backend::Data::PetData::PetConfigPair& Entry(int offset) const {
+  const QIV::Backend::Data::PetData::PetConfigPair& PetAtOffset(int offset) const {
     const auto& all = pools->Configuration().Config();
     const int count = static_cast<int>(all.size());
     return all[static_cast<std::size_t>(((pet + offset) % count + count) % count)];
   }
   Parameter Motion() const { return Engine::NamesOf<Parameter>::Values()[motion]; }
   void ShowMainPet() {
-    star->Initialize(Entry(0).Key, *container, {.sleepingPet = Motion() == Parameter::sleeping});
+    star->Initialize(PetAtOffset(0).Key, *container, {.sleepingPet = Motion() == Parameter::sleeping});
     isMotionDue = true;
   }
   Engine::Animator& Machine() const { return *star->Model()->AnimationStateMachine(); }

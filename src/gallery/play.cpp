@@ -23,16 +23,17 @@ class PlayPage : public Engine::Behaviour {
     }
     const Engine::Vec3 muzzle = service->LauncherOfLevel().BubbleHolder().FirstSlot().BubblePosition();
     if (secondsAimed == 0) degrees = player->ChooseShot().degrees;
-    const Engine::Vec3 finger =
-        muzzle + 6.f * Engine::Vec3(std::sin(glm::radians(degrees)), std::cos(glm::radians(degrees)), 0);
+    const Engine::Vec3 finger = muzzle + fingerDistance * Engine::Vec3(std::sin(glm::radians(degrees)),
+                                                                       std::cos(glm::radians(degrees)), 0);
     if (secondsAimed == 0)
       hand.Press(finger);
     else
       hand.Move(finger);
-    if ((secondsAimed += Engine::Frame::Delta()) > 1) hand.Lift(finger);
+    if ((secondsAimed += Engine::Frame::Delta()) > secondsToAim) hand.Lift(finger);
   }
 
  private:
+  static constexpr float fingerDistance = 6, secondsToAim = 1;
   Engine::Asset<LevelData> level;
   QIV::Debug::RobotHand hand;
   GameplayService* service = nullptr;

@@ -38,7 +38,7 @@ class Question : public Behaviour {
   void CountDown() {
     Vexo::GCFree::Strings::StringBuilder text(40);
     text.Append("The lamp goes out soon.");
-    service->GetUIContainer<QIV::ConfirmUI>().Show("Hurry", 10, text, Close, /*cancel=*/{},
+    service->GetUIContainer<QIV::ConfirmUI>().Show("Hurry", /*time=*/10, text, Close, /*cancel=*/{},
                                                    /*confirmOnly=*/true);
   }
   void TellOffline() { service->GetUIContainer<QIV::OfflineNoticeUI>().ShowOfflineNotice(); }

@@ -28,7 +28,7 @@ class Speaker : public Behaviour {
  public:
   static void Describe(Description<Speaker>& d) { d.Base<Behaviour>().Operations<&Speaker::Speak>(); }
   void Speak(int number) {
-    Terms::SetLanguage(Terms::Languages()[static_cast<std::size_t>(number)], "", false);
+    Terms::SetLanguage(Terms::Languages()[static_cast<std::size_t>(number)], /*code=*/"", /*remember=*/false);
   }
 };
 

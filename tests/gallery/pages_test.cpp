@@ -30,7 +30,7 @@ class Show {
   Show(const std::string& page, int width, int height) {
     graphics.emplace(width, height);
     OpenContent("gallery");
-    Plan::Current().page = page;
+    Options::Current().page = page;
     LoadScene("Gallery");
   }
   ~Show() { App::End(); }

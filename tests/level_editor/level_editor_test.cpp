@@ -14,7 +14,7 @@ Engine::Asset<BubbleComponentData> WheelSettings(bool clockwise) {
   auto* wheel = new Gameplay::BubbleComponents::BubbleComponentWheelData;
   const Engine::Field& field =
       *Engine::ClassOf<Gameplay::BubbleComponents::BubbleComponentWheelData>().FindField("r");
-  field.type->take(field.at(wheel), Engine::Json(clockwise));
+  field.type->readJson(field.at(wheel), Engine::Json(clockwise));
   return wheel;
 }
 Engine::Asset<BubbleComponentData> SpawnerSettings() {

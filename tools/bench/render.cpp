@@ -17,7 +17,7 @@ double MeasureFullLevel(F&& measure) {
   TestWorld world;
   const OffscreenGraphics graphics(1080, 1920);
   OpenContent("gallery");
-  Gallery::Plan::Current().page = "Level";
+  Gallery::Options::Current().page = "Level";
   LoadScene("Gallery");
   for (int frame = 0; frame < 30; ++frame) world.Step();  // until the effects show their particles
   const double value = measure(world);

@@ -47,7 +47,7 @@ bool CheckEquality(const BubbleComponentData& data, const BubbleComponentData* o
 void SetSettings(BubbleComponentData& data, const BubbleComponentData* from) {
   if (const Engine::ClassInfo* sharedClass = FindSharedClass(data, from))
     for (const Engine::Field& field : sharedClass->fields)
-      field.type->take(field.at(&data), ValueOf(field, *from));
+      field.type->readJson(field.at(&data), ValueOf(field, *from));
 }
 
 }  // namespace QIV::LevelEditorNew

@@ -12,45 +12,45 @@
 namespace Engine {
 
 namespace {
-struct Running {
+struct AppState {
   Signal<bool> onPause, onFocus;
   Signal<> onAway, onQuit;
   bool paused = false, askedToQuit = false, quitting = false, debugBuild = false;
   int frameRate = 60, exitCode = 0;
 };
-Running& RunningState() { return State::Get<Running>(); }
+AppState& CurrentApp() { return State::Get<AppState>(); }
 }  // namespace
 
-Signal<bool>& App::OnPause() { return RunningState().onPause; }
-Signal<>& App::OnAway() { return RunningState().onAway; }
-Signal<bool>& App::OnFocus() { return RunningState().onFocus; }
-Signal<>& App::OnQuit() { return RunningState().onQuit; }
+Signal<bool>& App::OnPause() { return CurrentApp().onPause; }
+Signal<>& App::OnAway() { return CurrentApp().onAway; }
+Signal<bool>& App::OnFocus() { return CurrentApp().onFocus; }
+Signal<>& App::OnQuit() { return CurrentApp().onQuit; }
 
 void App::Quit(int exitCode) {
-  RunningState().askedToQuit = true;
-  RunningState().exitCode = exitCode;
+  CurrentApp().askedToQuit = true;
+  CurrentApp().exitCode = exitCode;
 }
-bool App::AskedToQuit() { return RunningState().askedToQuit; }
-int App::ExitCode() { return RunningState().exitCode; }
-bool App::Quitting() { return RunningState().quitting; }
+bool App::AskedToQuit() { return CurrentApp().askedToQuit; }
+int App::ExitCode() { return CurrentApp().exitCode; }
+bool App::Quitting() { return CurrentApp().quitting; }
 
-bool App::DebugBuild() { return RunningState().debugBuild; }
+bool App::DebugBuild() { return CurrentApp().debugBuild; }
 void App::SetDebugBuild(bool value) {
-  RunningState().debugBuild = value;
+  CurrentApp().debugBuild = value;
   DebugLines::Show(value);
 }
 
-int App::FrameRate() { return RunningState().frameRate; }
-void App::SetFrameRate(int framesPerSecond) { RunningState().frameRate = std::clamp(framesPerSecond, 1, 60); }
+int App::FrameRate() { return CurrentApp().frameRate; }
+void App::SetFrameRate(int framesPerSecond) { CurrentApp().frameRate = std::clamp(framesPerSecond, 1, 60); }
 
-bool App::Paused() { return RunningState().paused; }
+bool App::Paused() { return CurrentApp().paused; }
 void App::SetPaused(bool paused) {
-  if (std::exchange(RunningState().paused, paused) == paused) return;
+  if (std::exchange(CurrentApp().paused, paused) == paused) return;
   Audio::SetPaused(paused);
-  RunningState().onPause(paused);
+  CurrentApp().onPause(paused);
   if (!paused) return;
   // Saves everything now, as a phone may end a paused program.
-  RunningState().onAway();  // listeners save what onPause has changed
+  CurrentApp().onAway();  // listeners save what onPause has changed
   Settings::Save();
   Files::WhenSaved().wait();
 }
@@ -62,12 +62,12 @@ void App::SimulateBackground(double seconds) {
 }
 
 void App::End() {
-  if (RunningState().quitting) return;
+  if (CurrentApp().quitting) return;
   const bool killed = Simulation::Killed();
   if (killed) Log::Quiet(true);  // all further saves fail, which needn't be logged
   if (!killed) SetPaused(true);
-  RunningState().quitting = true;
-  if (!killed) RunningState().onQuit();
+  CurrentApp().quitting = true;
+  if (!killed) CurrentApp().onQuit();
   World& world = World::Current();
   // By index, as a behaviour may still add objects when it is destroyed.
   for (std::size_t scene = world.Scenes().size(); scene-- > 0;)

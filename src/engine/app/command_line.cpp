@@ -11,34 +11,35 @@ namespace Engine {
 namespace {
 
 template <class T>
-void ReadNumber(const std::string& text, T& to) {
+void ReadNumber(const std::string& text, T& number) {
   const char* end = text.data() + text.size();
-  const auto [rest, error] = std::from_chars(text.data(), end, to);
+  const auto [rest, error] = std::from_chars(text.data(), end, number);
   if (error != std::errc() || rest != end)
     throw std::invalid_argument("expected a number, got \"" + text + '"');
 }
 
-void PrintHelp(const std::vector<Option>& options, const char* program, std::FILE* to) {
-  std::fprintf(to, "usage: %s [options]\n", program);
+void PrintHelp(const std::vector<Option>& options, const char* program, std::FILE* stream) {
+  std::fprintf(stream, "usage: %s [options]\n", program);
   for (const Option& option : options)
-    std::fprintf(to, "  %-22s %s\n", (option.name + ' ' + option.value).c_str(), option.help.c_str());
+    std::fprintf(stream, "  %-22s %s\n", (option.name + ' ' + option.valueName).c_str(), option.help.c_str());
 }
 
 }  // namespace
 
-Option MakeOption(std::string name, std::string value, std::string help, std::string& to) {
-  return {std::move(name), std::move(value), std::move(help), [&to](const std::string& text) { to = text; }};
+Option MakeOption(std::string name, std::string valueName, std::string help, std::string& variable) {
+  return {std::move(name), std::move(valueName), std::move(help),
+          [&variable](const std::string& text) { variable = text; }};
 }
-Option MakeOption(std::string name, std::string value, std::string help, int& to) {
-  return {std::move(name), std::move(value), std::move(help),
-          [&to](const std::string& text) { ReadNumber(text, to); }};
+Option MakeOption(std::string name, std::string valueName, std::string help, int& variable) {
+  return {std::move(name), std::move(valueName), std::move(help),
+          [&variable](const std::string& text) { ReadNumber(text, variable); }};
 }
-Option MakeOption(std::string name, std::string value, std::string help, double& to) {
-  return {std::move(name), std::move(value), std::move(help),
-          [&to](const std::string& text) { ReadNumber(text, to); }};
+Option MakeOption(std::string name, std::string valueName, std::string help, double& variable) {
+  return {std::move(name), std::move(valueName), std::move(help),
+          [&variable](const std::string& text) { ReadNumber(text, variable); }};
 }
-Option MakeOption(std::string name, std::string help, bool& to) {
-  return {std::move(name), "", std::move(help), [&to](const std::string&) { to = true; }};
+Option MakeOption(std::string name, std::string help, bool& variable) {
+  return {std::move(name), "", std::move(help), [&variable](const std::string&) { variable = true; }};
 }
 
 bool ReadCommandLine(const std::vector<Option>& options, int argumentCount, const char* const* arguments) {
@@ -49,7 +50,7 @@ bool ReadCommandLine(const std::vector<Option>& options, int argumentCount, cons
       std::exit(0);
     }
     const auto option = std::ranges::find(options, name, &Option::name);
-    const bool takesValue = option != options.end() && !option->value.empty();
+    const bool takesValue = option != options.end() && !option->valueName.empty();
     std::string mistake;
     if (option == options.end()) {
       mistake = "unknown option";
@@ -57,7 +58,7 @@ bool ReadCommandLine(const std::vector<Option>& options, int argumentCount, cons
       mistake = "missing value";
     } else {
       try {
-        option->take(takesValue ? arguments[++i] : "");
+        option->apply(takesValue ? arguments[++i] : "");
       } catch (const std::exception& error) {
         mistake = error.what();
       }

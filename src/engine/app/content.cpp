@@ -20,9 +20,9 @@ namespace {
 
 namespace fs = std::filesystem;
 
-constexpr std::string_view tools[] = {"gallery"};
+constexpr std::string_view toolBundles[] = {"gallery"};
 /// Bundles that every program opens, besides "game".
-constexpr std::string_view alwaysOpen[] = {"models", "commons_leveldata"};
+constexpr std::string_view alwaysOpenBundles[] = {"models", "commons_leveldata"};
 
 /// An entry of the list that the packer writes. The names of the fields are also the keys in the file.
 struct ListedBundle {
@@ -66,8 +66,8 @@ std::vector<Bundle*> OpenBundlesToCheck(const std::string& folder, const std::st
                                         const ContentCheck::Report& addMistake) {
   std::vector<Bundle*> bundlesToCheck;
   for (const auto& [name, file] : FindBundleFiles(folder)) {
-    const bool isAlwaysOpen = name == "game" || std::ranges::count(alwaysOpen, name) > 0;
-    const bool isOfTool = std::ranges::count(tools, name) > 0;
+    const bool isAlwaysOpen = name == "game" || std::ranges::count(alwaysOpenBundles, name) > 0;
+    const bool isOfTool = std::ranges::count(toolBundles, name) > 0;
     const bool mustCheck = toolsBundle.empty() ? isAlwaysOpen || !isOfTool : name == toolsBundle;
     if (!isAlwaysOpen && !mustCheck) continue;
     std::string mistake;
@@ -98,7 +98,7 @@ std::unique_ptr<OffscreenGraphics> StartGraphicsForShaders(const std::vector<Bun
 void OpenContent(const std::string& toolsBundle) {
   // The folder "android" has the bundles for Linux, too.
   std::vector<std::string> files{"android/game"};
-  for (std::string_view name : alwaysOpen)
+  for (std::string_view name : alwaysOpenBundles)
     if (const std::string file = "android/" + std::string(name); fs::exists(Files::Package() + '/' + file))
       files.push_back(file);
   if (!toolsBundle.empty()) files.push_back("unshipped/" + toolsBundle);

@@ -63,8 +63,8 @@ bool EditRecord(const char* name, const ValueType& type, void* value, Ref<Tracke
 
 bool EditValue(std::string_view fieldName, const ValueType& type, void* value, Ref<Tracked>& clickedObject) {
   using Kind = ValueType::Kind;
-  const std::string text(fieldName);
-  const char* name = text.c_str();
+  const std::string nameText(fieldName);
+  const char* name = nameText.c_str();
   switch (type.kind) {
     case Kind::Bool: return ImGui::Checkbox(name, static_cast<bool*>(value));
     case Kind::Colour: return ImGui::ColorEdit4(name, static_cast<float*>(value));

@@ -23,7 +23,7 @@
 namespace Engine {
 
 namespace {
-constexpr std::size_t linesKept = 200;
+constexpr std::size_t maxLogLines = 200;
 constexpr float unscaledHeight = 960;  // pixels; in higher windows, the text grows
 
 bool ContainsIgnoringCase(std::string_view name, std::string_view part) {
@@ -38,7 +38,7 @@ ObjectViewer::ObjectViewer(SDL_Window* window, void* context) {
   ImGui::GetIO().IniFilename = nullptr;
   ImGui_ImplSDL2_InitForOpenGL(window, context);
   ImGui_ImplOpenGL3_Init("#version 300 es");
-  Log::OnLine().Add(Listen<&ObjectViewer::KeepLine>(this));
+  Log::OnLine().Add(Listen<&ObjectViewer::AddLogLine>(this));
 }
 
 ObjectViewer::~ObjectViewer() {
@@ -47,9 +47,9 @@ ObjectViewer::~ObjectViewer() {
   ImGui::DestroyContext();
 }
 
-void ObjectViewer::KeepLine(const LogLine& line) {
+void ObjectViewer::AddLogLine(const LogLine& line) {
   log.push_back({line, {}});
-  if (log.size() > linesKept) log.pop_front();
+  if (log.size() > maxLogLines) log.pop_front();
 }
 
 bool ObjectViewer::HandleEvent(const SDL_Event& event) {

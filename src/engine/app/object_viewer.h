@@ -39,7 +39,7 @@ class ObjectViewer : public Tracked {
   static void ShowAnimator(Animator& animator);
   void ShowOperationButtons(Behaviour& behaviour);
   void ShowLog();
-  void KeepLine(const LogLine& line);
+  void AddLogLine(const LogLine& line);
 
   bool open = false, gamePaused = false;
   bool runOneFrame = false;  // although the game is paused

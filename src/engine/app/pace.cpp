@@ -6,13 +6,13 @@
 namespace Engine {
 
 namespace {
-constexpr double longestFrame = 0.1, physicsStep = 1 / 60., tolerance = 0.002;
+constexpr double longestFrame = 0.1, physicsStep = 1 / 60., tolerance = 0.002;  // seconds
 }
 
 double Pace::RoundFrameTime(double seconds) {
   if (seconds >= longestFrame) return longestFrame;
-  const double physicsTime = std::round(seconds / physicsStep) * physicsStep;
-  return physicsTime > 0 && std::abs(seconds - physicsTime) <= tolerance ? physicsTime : seconds;
+  const double nearestMultiple = std::round(seconds / physicsStep) * physicsStep;
+  return nearestMultiple > 0 && std::abs(seconds - nearestMultiple) <= tolerance ? nearestMultiple : seconds;
 }
 
 double Pace::Wait(int framesPerSecond) {

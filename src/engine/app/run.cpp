@@ -47,10 +47,10 @@ void EndAfterSignal(int signal) {
 /// Connects closed standard streams to /dev/null. Otherwise the log would be written into the next file or
 /// connection that the program opens.
 void OpenStandardStreams() {
-  int number;
-  do number = open("/dev/null", O_RDWR);
-  while (number >= 0 && number <= STDERR_FILENO);
-  close(number);
+  int descriptor;
+  do descriptor = open("/dev/null", O_RDWR);
+  while (descriptor >= 0 && descriptor <= STDERR_FILENO);
+  close(descriptor);
 }
 
 struct Options {
@@ -67,14 +67,14 @@ struct Options {
 };
 
 std::vector<Option> Options::List() {
-  auto size = [this](const std::string& text) {
+  auto readSize = [this](const std::string& text) {
     if (std::sscanf(text.c_str(), "%dx%d", &width, &height) != 2 || width < 1 || height < 1)
       throw std::invalid_argument("expected a width and height such as 1080x1920, got \"" + text + '"');
   };
   return {
       MakeOption("--profile", "NAME", "plays as another player, whose saved files are separate", profile),
       MakeOption("--data", "FOLDER", "saves the files of all players in this folder", data),
-      {"--size", "1080x1920", "width and height of the picture in pixels", size},
+      {"--size", "1080x1920", "width and height of the picture in pixels", readSize},
       MakeOption("--show", "PATH", "shows only this template or scene", shownAlone),
       MakeOption("--shot", "FILE.png", "saves a picture after 90 frames, or after --frames. Opens no window",
                  shot),
@@ -140,8 +140,8 @@ class Session {
   void OpenScreen();
   void OpenFirstScene();
   double WaitForNextFrame();
-  void TakeDevelopersKeys();
-  void ShowNewContent();
+  void HandleDeveloperKeys();
+  void RestartWithNewContent();
   void RestartProgram();
 
   const Program& program;
@@ -153,8 +153,8 @@ class Session {
 Session::Session(const Program& program, const Options& options) : program(program), options(options) {
   const bool isTrial = program.isTrial && program.isTrial();
   App::SetDebugBuild(program.isDeveloperTool || options.debug || isTrial);
-  const bool namesProfile = !options.profile.empty() || !options.data.empty();
-  const bool keepsFiles = !isTrial && (options.Windowed() || namesProfile);
+  const bool hasChosenProfile = !options.profile.empty() || !options.data.empty();
+  const bool keepsFiles = !isTrial && (options.Windowed() || hasChosenProfile);
   if (keepsFiles) OpenProfile();  // or else all files are temporary, as in a trial with ./play --level 3
   SetUpClocksAndRandom();
   OpenContent(program.bundle);
@@ -231,13 +231,13 @@ double Session::WaitForNextFrame() {
   return options.frameLength > 0 ? frameTime : measured;
 }
 
-void Session::TakeDevelopersKeys() {
+void Session::HandleDeveloperKeys() {
   if (Input::WentDown(Key::F1) && window) window->Viewer()->Toggle();
-  if (Input::WentDown(Key::F5) && ReloadContent(program.bundle)) ShowNewContent();
+  if (Input::WentDown(Key::F5) && ReloadContent(program.bundle)) RestartWithNewContent();
 }
 
 /// Called after ReloadContent. Restarts the game, or what else is running, with the new content.
-void Session::ShowNewContent() {
+void Session::RestartWithNewContent() {
   World& world = World::Current();
   if (!options.shownAlone.empty()) {
     world.RemoveScenes();
@@ -284,7 +284,7 @@ void Session::PlayFrames() {
     // A developer can pause the game in the object viewer.
     const bool isHeldByViewer = window && window->Viewer() && !window->Viewer()->ShouldRunFrame();
     if (isHeldByViewer) {
-      Input::Step();  // for TakeDevelopersKeys
+      Input::Step();  // for HandleDeveloperKeys
       Stage::DrawFrame();
     } else {
       if (program.beforeFrame) {
@@ -294,7 +294,7 @@ void Session::PlayFrames() {
       StepFrame(frameTime);
       ++framesRun;
     }
-    if (App::DebugBuild()) TakeDevelopersKeys();
+    if (App::DebugBuild()) HandleDeveloperKeys();
     if (window) window->Present();
   }
 }

@@ -23,20 +23,20 @@ namespace {
 /// Turns frames of any length into physics steps of 1/60 s.
 struct PhysicsTime {
   static constexpr double step = 1 / 60.;
-  static constexpr int mostSteps = 6;  // in a frame; if more are due, physics slows down
-  double unstepped = 0;                // seconds that have passed for the game, but not yet for the physics
+  static constexpr int maxSteps = 6;  // in a frame; if more are due, physics slows down
+  double pendingSeconds = 0;          // seconds that have passed for the game, but not yet for the physics
 
   /// Adds a frame's time, and returns the number of steps to run in this frame.
   int AddFrame(double seconds) {
-    unstepped += seconds;
+    pendingSeconds += seconds;
     constexpr double tolerance = 1e-6;  // so that a frame of 1/60 s is a whole step in spite of rounding
-    const double dueSteps = unstepped / step + tolerance;
-    if (dueSteps >= mostSteps + 1) {
-      unstepped = 0;
-      return mostSteps;
+    const double dueSteps = pendingSeconds / step + tolerance;
+    if (dueSteps >= maxSteps + 1) {
+      pendingSeconds = 0;
+      return maxSteps;
     }
     const int wholeSteps = static_cast<int>(dueSteps);
-    unstepped -= wholeSteps * step;
+    pendingSeconds -= wholeSteps * step;
     return wholeSteps;
   }
 };

@@ -28,8 +28,9 @@ SceneObject& TestWorld::Place(const std::string& tree) {
 
 void TestWorld::Step(double seconds) { StepFrame(seconds); }
 
-void TestWorld::Play(double seconds, double frame) {
-  for (double past = 0; past < seconds - 1e-9; past += frame) Step(frame);
+void TestWorld::Play(double seconds, double frameLength) {
+  constexpr double rounding = 1e-9;  // seconds; the sum of many frames isn't exact
+  for (double elapsed = 0; elapsed < seconds - rounding; elapsed += frameLength) Step(frameLength);
 }
 
 }  // namespace Engine

@@ -35,7 +35,7 @@ class TestWorld {
   /// One whole frame.
   void Step(double seconds = 1 / 60.);
   /// Runs frames until `seconds` have passed.
-  void Play(double seconds, double frame = 1 / 60.);
+  void Play(double seconds, double frameLength = 1 / 60.);
 
  private:
   State state;

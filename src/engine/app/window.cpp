@@ -16,10 +16,10 @@ namespace Engine {
 namespace {
 
 constexpr int designWidth = 1080, designHeight = 1920;
-constexpr float partOfDesktop = 0.9f;
-constexpr int longestEventWait = 200;              // ms between checks for SIGINT and SIGTERM
-constexpr double shortestDeviceSleep = 10;         // seconds; a longer sleep of the device counts as a pause
-constexpr std::uint32_t activationClickTime = 50;  // ms after gaining focus, during which clicks are ignored
+constexpr float fractionOfDesktop = 0.9f;
+constexpr int longestEventWait = 200;           // ms between checks for SIGINT and SIGTERM
+constexpr double shortestDeviceSleep = 10;      // seconds; a longer sleep of the device counts as a pause
+constexpr std::uint32_t ignoreClicksTime = 50;  // ms after gaining focus, during which clicks are ignored
 /// The SDL hint or environment variable with the height in pixels that a phone's notch hides. SDL 2 doesn't
 /// know this height.
 constexpr const char* notchHint = "PUFFLEWICK_NOTCH";
@@ -77,7 +77,7 @@ WindowPlacement FitToDesktop() {
   SDL_Rect freeArea{0, 0, designWidth, designHeight};
   const bool isDesktopKnown = SDL_GetDisplayUsableBounds(0, &freeArea) == 0;
   WindowPlacement placement;
-  placement.height = std::min(designHeight, int(float(freeArea.h) * partOfDesktop));
+  placement.height = std::min(designHeight, int(float(freeArea.h) * fractionOfDesktop));
   placement.width = placement.height * designWidth / designHeight;
   if (isDesktopKnown) {
     // SDL would centre the window on the whole display, with its lower edge behind a panel. This places it
@@ -120,7 +120,7 @@ Window::Window(const std::string& title, int width, int height, const Bitmap& ic
   SetVerticalSync(SDL_GetWindowFlags(window) & SDL_WINDOW_INPUT_FOCUS);
   graphics.emplace(driver == "offscreen" ? Graphics::Quality::Full : Graphics::Quality::AsInWindow);
   if (App::DebugBuild()) viewer.emplace(window, context);
-  FollowSize();
+  UpdateScreenSize();
 }
 
 Window::~Window() {
@@ -132,7 +132,7 @@ Window::~Window() {
   SDL_QuitSubSystem(SDL_INIT_VIDEO);
 }
 
-void Window::FollowSize() {
+void Window::UpdateScreenSize() {
   int width = 0, height = 0;
   SDL_GL_GetDrawableSize(window, &width, &height);
   Screen::SetSize(width, height);
@@ -163,8 +163,8 @@ void Window::TakeEvents() {
 void Window::HandleEvent(const SDL_Event& event) {
   if (viewer && viewer->HandleEvent(event)) return;  // for the developers' object viewer
   if (IsPress(event)) {
-    const bool onlyActivatesWindow = event.common.timestamp <= activationClickUntil;
-    activationClickUntil = 0;         // the next press counts
+    const bool onlyActivatesWindow = event.common.timestamp <= ignoreClicksUntil;
+    ignoreClicksUntil = 0;            // the next press counts
     if (onlyActivatesWindow) return;  // in the game, it would shoot a bubble
   }
   switch (event.type) {
@@ -185,21 +185,21 @@ void Window::HandleWindowEvent(const SDL_Event& event) {
     case SDL_WINDOWEVENT_SHOWN: SetInBackground(false); break;
     case SDL_WINDOWEVENT_FOCUS_GAINED:
       // For a moment, clicks don't count, as they may only activate the window.
-      activationClickUntil = event.common.timestamp + activationClickTime;
+      ignoreClicksUntil = event.common.timestamp + ignoreClicksTime;
       SetVerticalSync(true);
       App::OnFocus()(true);
       // SDL may have missed a release of the mouse button while the window was minimised.
       sdlSkipsNextPress = SdlBelievesButtonIsHeld() && !IsButtonHeld();
       break;
     case SDL_WINDOWEVENT_FOCUS_LOST:
-      activationClickUntil = std::numeric_limits<std::uint32_t>::max();  // until the window has the focus
+      ignoreClicksUntil = std::numeric_limits<std::uint32_t>::max();  // until the window has the focus
       SetVerticalSync(false);  // some desktops would hold up the frames of a covered window
       Input::ReleaseAll();     // the system may not report when the button is released
       App::OnFocus()(false);
       break;
     case SDL_WINDOWEVENT_SIZE_CHANGED:
       Input::ReleaseAll();  // what was under the finger has moved
-      FollowSize();
+      UpdateScreenSize();
       break;
     default: break;
   }

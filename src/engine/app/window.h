@@ -34,7 +34,7 @@ class Window {
   ObjectViewer* Viewer() { return viewer ? &*viewer : nullptr; }
 
  private:
-  void FollowSize();
+  void UpdateScreenSize();
   void HandleEvent(const SDL_Event& event);
   void HandleWindowEvent(const SDL_Event& event);
   void ReportSkippedPress();
@@ -46,7 +46,7 @@ class Window {
   double secondsAsleep;            // the value of SecondsAsleep() at the last call of TakeEvents
   bool sdlSkipsNextPress = false;  // as it has missed a release, see ReportSkippedPress
   /// In ms. A press before this time only brings the window to the front.
-  std::uint32_t activationClickUntil = 0;
+  std::uint32_t ignoreClicksUntil = 0;
   std::optional<Graphics> graphics;
   std::optional<ObjectViewer> viewer;
 };

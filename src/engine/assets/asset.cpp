@@ -14,7 +14,7 @@ Resource::Resource() {
 }
 
 Resource::~Resource() {
-  if (home) home->Forget(*this);
+  if (sourceBundle) sourceBundle->Forget(*this);
 }
 
 void Resource::ReadLine(const Tree::Line& line, const ReadContext& context) {
@@ -71,10 +71,10 @@ std::unique_ptr<Resource> Detail::ReadTextAsset(Bundle& bundle, std::string_view
   return Resource::FromLine(tree.Lines()[0], tree);
 }
 
-Resource& Detail::RequireAsset(std::string_view path, AssetMaker maker, const ReadContext& context) {
+Resource& Detail::RequireAsset(std::string_view path, AssetLoader loader, const ReadContext& context) {
   try {
-    if (Resource* found = FindAsset(path, maker)) return *found;
-  } catch (const NeedsItself& e) {  // the asset refers to itself, directly or through others
+    if (Resource* found = FindAsset(path, loader)) return *found;
+  } catch (const CircularReference& e) {  // the asset refers to itself, directly or through others
     context.Fail(e.what());
   }
   context.Fail("there is no picture or file \"" + std::string(path) + '"');

@@ -45,29 +45,29 @@ class Resource : public Tracked {
 
   std::string name, path;
   int number, users = 0;
-  const ClassInfo* info = nullptr;  // null unless the asset was read from text
-  std::shared_ptr<Bundle> home;     // keeps the bundle in memory, even after Close
+  const ClassInfo* info = nullptr;       // null unless the asset was read from text
+  std::shared_ptr<Bundle> sourceBundle;  // keeps the bundle in memory, even after Close
 };
 
 namespace Detail {
-using AssetMaker = std::unique_ptr<Resource> (*)(Bundle&, std::string_view path);
+using AssetLoader = std::unique_ptr<Resource> (*)(Bundle&, std::string_view path);
 /// Reads a file whose first line is "+Class …". Null if the bundle has no such file.
 std::unique_ptr<Resource> ReadTextAsset(Bundle& bundle, std::string_view path);
 template <class T>
-constexpr AssetMaker MakerOf() {
+constexpr AssetLoader LoaderOf() {
   if constexpr (requires { &T::FromBundle; })
     return &T::FromBundle;
   else
     return &ReadTextAsset;
 }
 /// Thrown when an asset refers to itself, directly or through other assets.
-struct NeedsItself : std::runtime_error {
+struct CircularReference : std::runtime_error {
   using std::runtime_error::runtime_error;
 };
 /// Null if no open bundle has the asset.
-Resource* FindAsset(std::string_view path, AssetMaker maker);
+Resource* FindAsset(std::string_view path, AssetLoader loader);
 /// Throws ContentError if no open bundle has the asset.
-Resource& RequireAsset(std::string_view path, AssetMaker maker, const ReadContext& context);
+Resource& RequireAsset(std::string_view path, AssetLoader loader, const ReadContext& context);
 /// Reads an asset that has no file of its own, such as "+RainbowBlast shootThree=yes".
 Resource& ReadInlineAsset(const std::vector<Tree::Line>& lines, const ReadContext& context);
 [[noreturn]] void FailForWrongClass(const Resource& asset, std::string_view wanted,
@@ -82,8 +82,8 @@ class Asset {
  public:
   Asset() = default;
   Asset(std::nullptr_t) {}
-  Asset(T* object) : object(object) { Hold(); }
-  Asset(const Asset& other) : object(other.object) { Hold(); }
+  Asset(T* object) : object(object) { AddUser(); }
+  Asset(const Asset& other) : object(other.object) { AddUser(); }
   Asset(Asset&& other) noexcept : object(std::exchange(other.object, nullptr)) {}
   template <class U>
   requires std::convertible_to<U*, T*> Asset(const Asset<U>& other) : Asset(other.Get()) {}
@@ -105,7 +105,7 @@ class Asset {
   friend bool operator==(const Asset& a, const Asset& b) { return a.object == b.object; }
 
   void Read(std::string_view path, const ReadContext& c) {
-    *this = path.empty() ? nullptr : CheckClass(Detail::RequireAsset(path, Detail::MakerOf<T>(), c), c);
+    *this = path.empty() ? nullptr : CheckClass(Detail::RequireAsset(path, Detail::LoaderOf<T>(), c), c);
   }
   void ReadLines(const std::vector<Tree::Line>& lines, const ReadContext& c) {
     *this = CheckClass(Detail::ReadInlineAsset(lines, c), c);
@@ -113,11 +113,11 @@ class Asset {
 
  private:
   static Asset CheckClass(Resource& found, const ReadContext& c) {
-    const Asset<Resource> user(&found);  // releases the asset if FailForWrongClass throws
-    if (T* fitting = dynamic_cast<T*>(&found)) return fitting;
+    const Asset<Resource> owner(&found);  // releases the asset if FailForWrongClass throws
+    if (T* asset = dynamic_cast<T*>(&found)) return asset;
     Detail::FailForWrongClass(found, Detail::LastName(Detail::TypeName<T>()), c);
   }
-  void Hold() {
+  void AddUser() {
     if (object) ++object->users;
   }
   Resource* object = nullptr;
@@ -133,10 +133,10 @@ Asset<T> MakeAsset(A&&... a) {
 /// uses it, until Assets::Unload, Assets::FreeUnused or Bundle::Close.
 template <class T>
 Asset<T> Load(std::string_view path) {
-  Resource* found = Detail::FindAsset(path, Detail::MakerOf<T>());
-  T* fitting = dynamic_cast<T*>(found);
-  if (found && !fitting) Detail::LogWrongClass(*found, Detail::LastName(Detail::TypeName<T>()));
-  return fitting;
+  Resource* found = Detail::FindAsset(path, Detail::LoaderOf<T>());
+  T* asset = dynamic_cast<T*>(found);
+  if (found && !asset) Detail::LogWrongClass(*found, Detail::LastName(Detail::TypeName<T>()));
+  return asset;
 }
 
 }  // namespace Engine

@@ -10,8 +10,8 @@ namespace {
 struct AssetsState {
   std::vector<std::shared_ptr<Bundle>> bundles;
   std::vector<std::weak_ptr<Bundle>> closed;  // some of their assets may still be in use
-  std::vector<std::pair<std::string, Detail::AssetMaker>> beingLoaded;  // the path and type of each
-  Assets::Slice* slice = nullptr;
+  std::vector<std::pair<std::string, Detail::AssetLoader>> beingLoaded;  // the path and type of each
+  Assets::TimeSlice* slice = nullptr;
   ~AssetsState() {
     while (!bundles.empty()) bundles.back()->Close();
   }
@@ -22,11 +22,11 @@ AssetsState& CurrentAssets() { return State::Get<AssetsState>(); }
 /// itself.
 class LoadingMark {
  public:
-  LoadingMark(std::string_view path, Detail::AssetMaker maker) {
-    for (const auto& [otherPath, otherMaker] : CurrentAssets().beingLoaded)
-      if (otherPath == path && otherMaker == maker)
-        throw Detail::NeedsItself(std::string(path) + " depends on itself");
-    CurrentAssets().beingLoaded.emplace_back(path, maker);
+  LoadingMark(std::string_view path, Detail::AssetLoader loader) {
+    for (const auto& [otherPath, otherLoader] : CurrentAssets().beingLoaded)
+      if (otherPath == path && otherLoader == loader)
+        throw Detail::CircularReference(std::string(path) + " depends on itself");
+    CurrentAssets().beingLoaded.emplace_back(path, loader);
   }
   ~LoadingMark() { CurrentAssets().beingLoaded.pop_back(); }
   LoadingMark(const LoadingMark&) = delete;
@@ -48,38 +48,38 @@ const BundleEntry* Bundle::Text(std::string_view path, std::string_view extensio
   return nullptr;
 }
 
-Resource* Bundle::Find(std::string_view path, Detail::AssetMaker maker) {
-  Loaded* found = FindLoaded(path, maker);
-  if (!found) return LoadAsset(path, maker);
-  found->held = found->asset;  // keeps it loaded again, if Assets::Unload has ended that
+Resource* Bundle::Find(std::string_view path, Detail::AssetLoader loader) {
+  Loaded* found = FindLoaded(path, loader);
+  if (!found) return LoadAsset(path, loader);
+  found->keepAlive = found->asset;  // keeps it loaded again, if Assets::Unload has ended that
   return found->asset;
 }
 
-/// `maker` is the function that loads the wanted kind of asset. Assets of other kinds may have the same path.
-Bundle::Loaded* Bundle::FindLoaded(std::string_view path, Detail::AssetMaker maker) {
+/// `loader` loads the wanted kind of asset. Assets of other kinds may have the same path.
+Bundle::Loaded* Bundle::FindLoaded(std::string_view path, Detail::AssetLoader loader) {
   for (auto [at, end] = loaded.equal_range(path); at != end; ++at)
-    if (at->second.maker == maker) return &at->second;
+    if (at->second.loader == loader) return &at->second;
   return nullptr;
 }
 
 /// Returns null if the bundle lacks the asset.
-Resource* Bundle::LoadAsset(std::string_view path, Detail::AssetMaker maker) {
-  const LoadingMark loadingMark(path, maker);  // throws if the asset depends on itself
-  Assets::Slice* const slice = CurrentAssets().slice;
-  // A Slice limits the time for loading in this frame, but at least one asset is loaded. When the time is up,
-  // the caller catches Ended and asks for the asset again in a later frame.
-  const bool mustWaitForLaterFrame = slice && slice->loaded && slice->Over();
-  if (mustWaitForLaterFrame) throw Assets::Slice::Ended();
-  std::unique_ptr<Resource> made = maker(*this, path);
+Resource* Bundle::LoadAsset(std::string_view path, Detail::AssetLoader loader) {
+  const LoadingMark loadingMark(path, loader);  // throws if the asset depends on itself
+  Assets::TimeSlice* const slice = CurrentAssets().slice;
+  // A TimeSlice limits the time for loading in this frame, but at least one asset is loaded. When the time is
+  // up, the caller catches Ended and asks for the asset again in a later frame.
+  const bool mustWaitForLaterFrame = slice && slice->hasLoadedAsset && slice->IsOver();
+  if (mustWaitForLaterFrame) throw Assets::TimeSlice::Ended();
+  std::unique_ptr<Resource> made = loader(*this, path);
   if (!made) return nullptr;
   made->path = path;
   made->name = path.substr(path.rfind('/') + 1);
-  made->home = shared_from_this();
-  if (slice) slice->loaded = true;
-  // From now on, the asset counts its users, and is freed with the last one. `held` is a user until
+  made->sourceBundle = shared_from_this();
+  if (slice) slice->hasLoadedAsset = true;
+  // From now on, the asset counts its users, and is freed with the last one. `keepAlive` is a user until
   // Assets::Unload, Assets::FreeUnused or Close drops it. The plain pointer `asset` isn't one.
   Resource* asset = made.release();
-  loaded.emplace(path, Loaded{.maker = maker, .asset = asset, .held = asset});
+  loaded.emplace(path, Loaded{.loader = loader, .asset = asset, .keepAlive = asset});
   return asset;
 }
 
@@ -90,10 +90,10 @@ void Bundle::Forget(const Resource& asset) {
 }
 
 /// From now on, the asset `only` is freed as soon as nothing uses it. If that is null, all assets are.
-void Bundle::DropHolds(const Resource* only) {
+void Bundle::StopKeepingAlive(const Resource* only) {
   std::vector<Asset<Resource>> dropped;  // freed after the loop, as each may free others
   for (auto& [path, entry] : loaded)
-    if (!only || entry.asset == only) dropped.push_back(std::move(entry.held));
+    if (!only || entry.asset == only) dropped.push_back(std::move(entry.keepAlive));
 }
 
 const std::vector<std::shared_ptr<Bundle>>& Assets::Bundles() { return CurrentAssets().bundles; }
@@ -130,8 +130,8 @@ Bundle& Assets::AddText(const std::map<std::string, std::string>& files) {
     writer.Add(source.substr(0, source.rfind('.')), source, AssetKind::Text,
                std::as_bytes(std::span(text.data(), text.size())));
   Bundle& bundle = Add("text", BundleFile::Open(writer.Pack()));
-  auto& all = CurrentAssets().bundles;
-  std::rotate(all.begin(), all.end() - 1, all.end());  // moves the new bundle to the front
+  auto& bundles = CurrentAssets().bundles;
+  std::rotate(bundles.begin(), bundles.end() - 1, bundles.end());  // moves the new bundle to the front
   return bundle;
 }
 
@@ -139,11 +139,11 @@ void Bundle::Close() {
   const auto keep = shared_from_this();
   const bool wasOpen = std::erase(CurrentAssets().bundles, keep) > 0;
   if (wasOpen && !address.empty()) CurrentAssets().closed.push_back(keep);  // Reopen may find it there
-  DropHolds();
+  StopKeepingAlive();
 }
 
 void Assets::Unload(const Resource* asset) {
-  if (asset && asset->home) std::shared_ptr(asset->home)->DropHolds(asset);
+  if (asset && asset->sourceBundle) std::shared_ptr(asset->sourceBundle)->StopKeepingAlive(asset);
 }
 
 // Repeats, as a freed asset may have been the last user of others, even in other bundles.
@@ -158,21 +158,23 @@ void Assets::FreeUnused() {
 
 /// Frees the assets that nothing uses. Returns whether there were any.
 bool Bundle::FreeUnused() {
-  std::vector<Asset<Resource>> unused;
+  std::vector<Asset<Resource>> unused;  // freed at the end of this function, as each may free others
   for (auto& [path, entry] : loaded)
-    if (entry.held && entry.asset->users == 1)  // the only user is `held`
-      unused.push_back(std::move(entry.held));
+    if (entry.keepAlive && entry.asset->users == 1)  // the only user is `keepAlive`
+      unused.push_back(std::move(entry.keepAlive));
   return !unused.empty();
 }
 
-Assets::Slice::Slice(double seconds) : end(Clock::RealSeconds() + seconds) { CurrentAssets().slice = this; }
-Assets::Slice::~Slice() { CurrentAssets().slice = nullptr; }
-bool Assets::Slice::Over() const { return !Simulation::Running() && Clock::RealSeconds() > end; }
+Assets::TimeSlice::TimeSlice(double seconds) : end(Clock::RealSeconds() + seconds) {
+  CurrentAssets().slice = this;
+}
+Assets::TimeSlice::~TimeSlice() { CurrentAssets().slice = nullptr; }
+bool Assets::TimeSlice::IsOver() const { return !Simulation::Running() && Clock::RealSeconds() > end; }
 
-Resource* Detail::FindAsset(std::string_view path, AssetMaker maker) {
+Resource* Detail::FindAsset(std::string_view path, AssetLoader loader) {
   if (path.empty() || path.front() == '/' || path.find("..") != path.npos) return nullptr;
   for (std::size_t i = 0; i < CurrentAssets().bundles.size(); ++i)
-    if (Resource* found = CurrentAssets().bundles[i]->Find(path, maker)) return found;
+    if (Resource* found = CurrentAssets().bundles[i]->Find(path, loader)) return found;
   return nullptr;
 }
 

@@ -27,23 +27,23 @@ class Bundle : public std::enable_shared_from_this<Bundle> {
   /// Like Engine::Load, but from this bundle alone.
   template <class T>
   Asset<T> Load(std::string_view path) {
-    return dynamic_cast<T*>(Find(path, Detail::MakerOf<T>()));
+    return dynamic_cast<T*>(Find(path, Detail::LoaderOf<T>()));
   }
   /// Returns the asset, and loads it first if necessary. Null if this bundle lacks it.
-  Resource* Find(std::string_view path, Detail::AssetMaker maker);
+  Resource* Find(std::string_view path, Detail::AssetLoader loader);
 
  private:
   friend class Assets;
   friend class Resource;
   struct Loaded {
-    Detail::AssetMaker maker;
-    Resource* asset;       // always exists, as Forget removes this entry when the asset is destroyed
-    Asset<Resource> held;  // keeps the asset loaded even if nothing uses it; null after Assets::Unload
+    Detail::AssetLoader loader;
+    Resource* asset;            // always exists, as Forget removes this entry when the asset is destroyed
+    Asset<Resource> keepAlive;  // keeps the asset loaded even if nothing uses it; null after Assets::Unload
   };
-  Loaded* FindLoaded(std::string_view path, Detail::AssetMaker maker);
-  Resource* LoadAsset(std::string_view path, Detail::AssetMaker maker);
+  Loaded* FindLoaded(std::string_view path, Detail::AssetLoader loader);
+  Resource* LoadAsset(std::string_view path, Detail::AssetLoader loader);
   void Forget(const Resource& asset);
-  void DropHolds(const Resource* only = nullptr);
+  void StopKeepingAlive(const Resource* only = nullptr);
   bool FreeUnused();
 
   std::string name, address, hash;
@@ -76,19 +76,19 @@ class Assets {
   /// Spreads loading over several frames. When the time of the current slice is up, loading another asset
   /// throws Ended. The caller catches it and tries again in the next slice, where assets that are already
   /// loaded are found at once. Each slice loads at least one asset.
-  class Slice {
+  class TimeSlice {
    public:
     struct Ended {};
-    explicit Slice(double seconds);
-    ~Slice();
-    Slice(const Slice&) = delete;
-    Slice& operator=(const Slice&) = delete;
-    bool Over() const;
+    explicit TimeSlice(double seconds);
+    ~TimeSlice();
+    TimeSlice(const TimeSlice&) = delete;
+    TimeSlice& operator=(const TimeSlice&) = delete;
+    bool IsOver() const;
 
    private:
     friend class Bundle;
     double end;
-    bool loaded = false;
+    bool hasLoadedAsset = false;
   };
 };
 

@@ -40,38 +40,38 @@ using Job = BundleOpening::Job;
 /// The bundles that are being opened, and a list of all bundles whose hash was found right.
 struct Cache {
   Cache() {
-    const std::string text = Files::Read(List()).value_or("");
+    const std::string text = Files::Read(ListPath()).value_or("");
     for (std::size_t at = 0; at < text.size();) {
       const std::size_t end = std::min(text.find('\n', at), text.size());
-      checked.push_back(text.substr(at, end - at));
+      checkedLines.push_back(text.substr(at, end - at));
       at = end + 1;
     }
   }
-  static std::string List() { return Files::DataFolder() + "/known_bundles.txt"; }
-  static std::string Line(std::string_view address, std::string_view hash) {
+  static std::string ListPath() { return Files::DataFolder() + "/known_bundles.txt"; }
+  static std::string MakeLine(std::string_view address, std::string_view hash) {
     return std::string(hash) + ' ' + PathOf(address);
   }
-  bool Knows(const std::string& line) const {
-    return std::find(checked.begin(), checked.end(), line) != checked.end();
+  bool HasLine(const std::string& line) const {
+    return std::find(checkedLines.begin(), checkedLines.end(), line) != checkedLines.end();
   }
   void Add(std::string line) {
     // Removes the line of an older version of this bundle.
     const std::string address = line.substr(line.find(' '));
-    std::erase_if(checked, [&](const std::string& old) { return old.ends_with(address); });
-    checked.push_back(std::move(line));
+    std::erase_if(checkedLines, [&](const std::string& old) { return old.ends_with(address); });
+    checkedLines.push_back(std::move(line));
     stepToSaveAt = steps + stepsUntilSaving;
   }
   void Save() {
     std::string text;
-    for (const std::string& checkedLine : checked) text += checkedLine + '\n';
-    if (!Files::Write(List(), text)) Log::Warning("can't write the list of checked bundles");
+    for (const std::string& checkedLine : checkedLines) text += checkedLine + '\n';
+    if (!Files::Write(ListPath(), text)) Log::Warning("can't write the list of checked bundles");
   }
 
-  std::vector<std::string> checked;  // a line for each checked bundle: "hash address"
+  std::vector<std::string> checkedLines;  // a line for each checked bundle: "hash address"
   std::vector<std::shared_ptr<Job>> jobs;
   int steps = 0, stepToSaveAt = 0;
 };
-Cache& TheCache() { return State::Get<Cache>(); }
+Cache& CurrentCache() { return State::Get<Cache>(); }
 
 /// Hashes the bundle's file until `deadline`. Returns true when the whole file is hashed.
 bool HashFile(Job& job, double deadline) {
@@ -103,13 +103,13 @@ bool ContinueOpening(Job& job, double deadline) {
   if (!job.file) job.file = BundleFile::Open(PathOf(job.address), &job.error);
   if (!job.file) return true;
   // The hash is checked only once on each device: the cache keeps a line for each checked bundle.
-  if (!TheCache().Knows(Cache::Line(job.address, job.hash))) {
+  if (!CurrentCache().HasLine(Cache::MakeLine(job.address, job.hash))) {
     if (!HashFile(job, deadline)) return false;
     if (Crypto::Hex(job.hashSum.Finish()).substr(0, hashLength) != job.hash) {
       job.error = job.address + ": the file doesn't match its hash in the list of versions";
       return true;
     }
-    TheCache().Add(Cache::Line(job.address, job.hash));
+    CurrentCache().Add(Cache::MakeLine(job.address, job.hash));
   }
   job.bundle = AddToAssets(job).weak_from_this();
   return true;
@@ -124,18 +124,18 @@ const std::string& BundleOpening::Error() const {
 }
 Bundle* BundleOpening::Get() const { return job ? job->bundle.lock().get() : nullptr; }
 
-bool BundleCache::Ready() { return TheCache().steps > 1; }
+bool BundleCache::Ready() { return CurrentCache().steps > 1; }
 bool BundleCache::Holds(std::string_view address, std::string_view hash) {
-  return TheCache().Knows(Cache::Line(address, hash));
+  return CurrentCache().HasLine(Cache::MakeLine(address, hash));
 }
 /// To notice a change of the file, its line in the list also contains the time of its last change.
 bool BundleCache::HasHash(const BundleFile& opened, const std::string& file, const std::string& hash) {
   std::error_code ignored;
   const auto changeTime = std::filesystem::last_write_time(file, ignored).time_since_epoch().count();
-  const std::string line = Cache::Line(file, hash + '@' + std::to_string(changeTime));
-  if (TheCache().Knows(line)) return true;
+  const std::string line = Cache::MakeLine(file, hash + '@' + std::to_string(changeTime));
+  if (CurrentCache().HasLine(line)) return true;
   if (Crypto::Hex(Crypto::Sha256(opened.Whole())).substr(0, hashLength) != hash) return false;
-  TheCache().Add(line);
+  CurrentCache().Add(line);
   return true;
 }
 std::uint64_t BundleCache::FreeSpace() {
@@ -146,14 +146,14 @@ std::uint64_t BundleCache::FreeSpace() {
 
 BundleOpening Bundle::Open(std::string_view address, std::string_view hash) {
   BundleOpening opening;
-  opening.job = TheCache().jobs.emplace_back(std::make_shared<Job>());
+  opening.job = CurrentCache().jobs.emplace_back(std::make_shared<Job>());
   opening.job->address = address;
   opening.job->hash = hash;
   return opening;
 }
 
 void BundleCache::Step() {
-  auto& cache = TheCache();
+  auto& cache = CurrentCache();
   // Saves the list of checked bundles some time after its last change.
   if (++cache.steps == cache.stepToSaveAt) cache.Save();
   const double deadline = Clock::RealSeconds() + secondsPerFrame;

@@ -22,21 +22,22 @@ constexpr std::size_t alignment = 64;
 
 struct Header {
   char magic[8];
-  std::uint32_t version, entries;
+  std::uint32_t version, entryCount;
   std::uint64_t size;       // of the whole file
   std::uint64_t namesSize;  // the names follow the records
 };
 struct Record {
   std::uint64_t start, size;
   std::uint32_t kind;
-  std::uint32_t path, pathLength, source, sourceLength;  // offsets and lengths in the file's block of names
+  // Offsets and lengths in the file's block of names.
+  std::uint32_t pathStart, pathLength, sourceStart, sourceLength;
   std::uint32_t unused;
 };
 static_assert(sizeof(Header) == 32 && sizeof(Record) == 40);
 
-std::size_t Aligned(std::size_t size) { return (size + alignment - 1) / alignment * alignment; }
+std::size_t AlignUp(std::size_t size) { return (size + alignment - 1) / alignment * alignment; }
 
-auto Order(std::string_view path, AssetKind kind, std::string_view source) {
+auto SortKey(std::string_view path, AssetKind kind, std::string_view source) {
   return std::tuple(path, std::uint32_t(kind), source);
 }
 
@@ -101,19 +102,19 @@ bool BundleFile::ReadTable(std::string& fault) {
   }
   fault = "damaged";  // unless all checks below succeed
   const std::size_t spaceForTable = size - sizeof header;
-  const std::size_t recordsSize = std::size_t(header.entries) * sizeof(Record);
+  const std::size_t recordsSize = std::size_t(header.entryCount) * sizeof(Record);
   if (header.size != size || recordsSize > spaceForTable || header.namesSize > spaceForTable - recordsSize)
     return false;
   const std::string_view names(reinterpret_cast<const char*>(start) + sizeof header + recordsSize,
                                header.namesSize);
-  entries.reserve(header.entries);
-  for (std::uint32_t i = 0; i < header.entries; ++i) {
+  entries.reserve(header.entryCount);
+  for (std::uint32_t i = 0; i < header.entryCount; ++i) {
     Record record;
     std::memcpy(&record, start + sizeof header + i * sizeof record, sizeof record);
     if (record.start > size || record.size > size - record.start || record.start % alignment) return false;
-    if (record.path > names.size() || record.source > names.size()) return false;
-    entries.push_back({names.substr(record.path, record.pathLength),
-                       names.substr(record.source, record.sourceLength),
+    if (record.pathStart > names.size() || record.sourceStart > names.size()) return false;
+    entries.push_back({names.substr(record.pathStart, record.pathLength),
+                       names.substr(record.sourceStart, record.sourceLength),
                        AssetKind(record.kind),
                        {start + record.start, record.size}});
   }
@@ -122,9 +123,9 @@ bool BundleFile::ReadTable(std::string& fault) {
 }
 
 const BundleEntry* BundleFile::Find(std::string_view path, AssetKind kind) const {
-  auto found = std::lower_bound(entries.begin(), entries.end(), Order(path, kind, {}),
+  auto found = std::lower_bound(entries.begin(), entries.end(), SortKey(path, kind, {}),
                                 [](const BundleEntry& entry, const auto& wanted) {
-                                  return Order(entry.path, entry.kind, entry.source) < wanted;
+                                  return SortKey(entry.path, entry.kind, entry.source) < wanted;
                                 });
   return found != entries.end() && found->path == path && found->kind == kind ? &*found : nullptr;
 }
@@ -135,7 +136,7 @@ void BundleWriter::Add(std::string path, std::string source, AssetKind kind, Byt
 
 std::vector<std::byte> BundleWriter::Pack() {
   std::sort(pieces.begin(), pieces.end(), [](const Piece& a, const Piece& b) {
-    return Order(a.path, a.kind, a.source) < Order(b.path, b.kind, b.source);
+    return SortKey(a.path, a.kind, a.source) < SortKey(b.path, b.kind, b.source);
   });
   std::string names;
   std::vector<Record> records;
@@ -143,44 +144,45 @@ std::vector<std::byte> BundleWriter::Pack() {
     Record record{};
     record.size = piece.data.size();
     record.kind = std::uint32_t(piece.kind);
-    record.path = std::uint32_t(names.size());
+    record.pathStart = std::uint32_t(names.size());
     record.pathLength = std::uint32_t(piece.path.size());
     names += piece.path;
-    record.source = std::uint32_t(names.size());
+    record.sourceStart = std::uint32_t(names.size());
     record.sourceLength = std::uint32_t(piece.source.size());
     names += piece.source;
     records.push_back(record);
   }
   std::size_t end = sizeof(Header) + records.size() * sizeof(Record) + names.size();
   for (Record& record : records) {
-    record.start = Aligned(end);
+    record.start = AlignUp(end);
     end = record.start + record.size;
   }
   Header header{{}, version, std::uint32_t(records.size()), end, names.size()};
   std::memcpy(header.magic, magic, sizeof magic);
 
   std::vector<std::byte> packed(end);
-  auto put = [&packed](std::size_t at, const void* data, std::size_t count) {
+  auto writeAt = [&packed](std::size_t at, const void* data, std::size_t count) {
     if (count) std::memcpy(packed.data() + at, data, count);
   };
-  put(0, &header, sizeof header);
-  put(sizeof header, records.data(), records.size() * sizeof(Record));
-  put(sizeof header + records.size() * sizeof(Record), names.data(), names.size());
+  writeAt(0, &header, sizeof header);
+  writeAt(sizeof header, records.data(), records.size() * sizeof(Record));
+  writeAt(sizeof header + records.size() * sizeof(Record), names.data(), names.size());
   for (std::size_t i = 0; i < pieces.size(); ++i)
-    put(records[i].start, pieces[i].data.data(), pieces[i].data.size());
+    writeAt(records[i].start, pieces[i].data.data(), pieces[i].data.size());
   return packed;
 }
 
 bool BundleWriter::Write(const std::string& file) {
   const std::vector<std::byte> packed = Pack();
-  static std::atomic<int> writers = 0;  // for a unique name, as several threads may write the same file
-  const std::string unfinished = file + ".part" + std::to_string(getpid()) + '-' + std::to_string(writers++);
-  std::FILE* out = std::fopen(unfinished.c_str(), "wb");
+  static std::atomic<int> writeCount = 0;  // for a unique name, as several threads may write the same file
+  const std::string temporaryFile =
+      file + ".part" + std::to_string(getpid()) + '-' + std::to_string(writeCount++);
+  std::FILE* out = std::fopen(temporaryFile.c_str(), "wb");
   if (!out) return false;
   bool isWritten = std::fwrite(packed.data(), 1, packed.size(), out) == packed.size();
   isWritten = std::fclose(out) == 0 && isWritten;
-  isWritten = isWritten && std::rename(unfinished.c_str(), file.c_str()) == 0;
-  if (!isWritten) std::remove(unfinished.c_str());
+  isWritten = isWritten && std::rename(temporaryFile.c_str(), file.c_str()) == 0;
+  if (!isWritten) std::remove(temporaryFile.c_str());
   return isWritten;
 }
 

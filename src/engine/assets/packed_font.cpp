@@ -27,10 +27,10 @@ const PackedGlyph* PackedFont::Find(char32_t character) const {
 }
 
 float PackedFont::Kerning(const PackedGlyph& first, char32_t next) const {
-  const auto own = pairs.subspan(first.firstPair, first.pairs);
-  auto found = std::lower_bound(own.begin(), own.end(), next,
+  const auto kerningPairs = pairs.subspan(first.firstPair, first.pairs);
+  auto found = std::lower_bound(kerningPairs.begin(), kerningPairs.end(), next,
                                 [](const PackedPair& pair, char32_t c) { return pair.next < c; });
-  return found != own.end() && found->next == next ? found->distance : 0;
+  return found != kerningPairs.end() && found->next == next ? found->distance : 0;
 }
 
 std::vector<std::byte> PackedFont::Write(PackedFontHeader header, std::span<const PackedGlyph> glyphs,
@@ -39,13 +39,13 @@ std::vector<std::byte> PackedFont::Write(PackedFontHeader header, std::span<cons
   header.pairs = std::uint32_t(pairs.size());
   std::vector<std::byte> data(sizeof header + glyphs.size_bytes() + pairs.size_bytes());
   std::byte* out = data.data();
-  auto put = [&out](const void* from, std::size_t size) {
+  auto append = [&out](const void* from, std::size_t size) {
     if (size) std::memcpy(out, from, size);
     out += size;
   };
-  put(&header, sizeof header);
-  put(glyphs.data(), glyphs.size_bytes());
-  put(pairs.data(), pairs.size_bytes());
+  append(&header, sizeof header);
+  append(glyphs.data(), glyphs.size_bytes());
+  append(pairs.data(), pairs.size_bytes());
   return data;
 }
 

@@ -26,8 +26,8 @@ std::span<const T> TakeItems(Bytes& unread, std::size_t count) {
 }  // namespace
 
 std::uint32_t ModelVertex::PackDirection(Vec3 direction) {
-  const auto bits = [](float part) {
-    return static_cast<std::uint32_t>(std::lround(std::clamp(part, -1.f, 1.f) * 511)) & 1023;
+  const auto bits = [](float component) {
+    return static_cast<std::uint32_t>(std::lround(std::clamp(component, -1.f, 1.f) * 511)) & 1023;
   };
   return bits(direction.x) | bits(direction.y) << 10 | bits(direction.z) << 20;
 }

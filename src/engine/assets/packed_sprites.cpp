@@ -41,13 +41,13 @@ std::vector<std::byte> PackedSprites::Write(const std::map<std::string, PackedSp
   const auto count = std::uint32_t(records.size());
   std::vector<std::byte> table(sizeof count + records.size() * sizeof(PackedSprite) + names.size());
   std::byte* out = table.data();
-  auto put = [&out](const void* data, std::size_t size) {
+  auto append = [&out](const void* data, std::size_t size) {
     if (size) std::memcpy(out, data, size);
     out += size;
   };
-  put(&count, sizeof count);
-  put(records.data(), records.size() * sizeof(PackedSprite));
-  put(names.data(), names.size());
+  append(&count, sizeof count);
+  append(records.data(), records.size() * sizeof(PackedSprite));
+  append(names.data(), names.size());
   return table;
 }
 

@@ -20,6 +20,8 @@ namespace Engine {
 
 namespace {
 
+constexpr float musicFadeSeconds = 0.6f, soundFadeSeconds = 0.08f;
+
 struct SoundEvent {
   std::string sound;                  // path of the event's own samples; may be empty
   std::vector<std::string> playlist;  // pieces of music, one after another, for ever
@@ -28,23 +30,23 @@ struct SoundEvent {
   float volume = 1;
   bool loop = false;
   float duckTo = 1, duckSeconds = 0;
-  float apart = 0.03f;  // seconds in which the sound starts only once, however many bubbles pop
+  float minInterval = 0.03f;  // seconds in which the sound starts only once, however many bubbles pop
   std::uint32_t tag = 0;
   double lastFired = -1;
   int line = 0;
 };
 
-class Player {
+class SoundPlayer {
  public:
   Mixer mixer;
   std::unique_ptr<AudioDevice> device;
   std::vector<std::string_view> fired = [] {
-    std::vector<std::string_view> first;
-    first.reserve(1000);  // so that a running level allocates nothing here
-    return first;
+    std::vector<std::string_view> reserved;
+    reserved.reserve(1000);  // so that a running level allocates nothing here
+    return reserved;
   }();
 
-  std::size_t Bus(std::string_view name) {
+  std::size_t FindOrAddBus(std::string_view name) {
     for (std::size_t i = 0; i < busNames.size(); ++i)
       if (busNames[i] == name) return i;
     Require(busNames.size() < Mixer::buses, "too many sound buses");
@@ -52,13 +54,13 @@ class Player {
     return busNames.size() - 1;
   }
   void SetMuted(std::string_view name, bool value) {
-    const std::size_t bus = Bus(name);
+    const std::size_t bus = FindOrAddBus(name);
     muted[bus] = value;
-    ApplyVolume(bus, 0.25f);
+    ApplyVolume(bus, /*seconds=*/0.25f);
   }
-  bool Muted(std::string_view name) { return muted[Bus(name)]; }
+  bool Muted(std::string_view name) { return muted[FindOrAddBus(name)]; }
   void SetVolume(std::string_view name, float volume, float seconds) {
-    const std::size_t bus = Bus(name);
+    const std::size_t bus = FindOrAddBus(name);
     volumes[bus] = volume;
     ApplyVolume(bus, seconds);
   }
@@ -66,20 +68,21 @@ class Player {
   /// Reads all events again, after bundles were opened or closed. Sounds continue, and can still be stopped
   /// if their event still exists. Music fades out if its event is gone.
   void Reload() {
-    const auto before = std::exchange(events, {});
-    const SoundEvent* playing = std::exchange(currentMusic, nullptr);
+    const auto oldEvents = std::exchange(events, {});  // moved, so `oldMusic` can point into it
+    const SoundEvent* oldMusic = std::exchange(currentMusic, nullptr);
     bundlesWhenRead = Assets::Bundles().size();
     for (auto& bundle : Assets::Bundles())
       for (auto& entry : bundle->File().Entries())
         if (entry.kind == AssetKind::Text && entry.Extension() == "sounds") ReadEvents(entry);
-    for (const auto& [name, old] : before) {
-      const auto reread = events.find(name);
-      if (reread == events.end()) continue;
-      reread->second.tag = old.tag;
-      reread->second.lastFired = old.lastFired;
-      if (&old == playing && pieceIndex < reread->second.playlist.size()) currentMusic = &reread->second;
+    for (const auto& [name, oldEvent] : oldEvents) {
+      const auto newEvent = events.find(name);
+      if (newEvent == events.end()) continue;
+      newEvent->second.tag = oldEvent.tag;
+      newEvent->second.lastFired = oldEvent.lastFired;
+      if (&oldEvent == oldMusic && pieceIndex < newEvent->second.playlist.size())
+        currentMusic = &newEvent->second;
     }
-    if (playing && !currentMusic) mixer.Stop(playing->tag, 0.6f);
+    if (oldMusic && !currentMusic) mixer.Stop(oldMusic->tag, musicFadeSeconds);
   }
 
   void Fire(std::string_view name) {
@@ -93,21 +96,21 @@ class Player {
     if (found == events.end()) return;
     SoundEvent& event = found->second;
     for (auto& other : event.stop) Stop(other);
-    if (event.lastFired >= 0 && Frame::Time() - event.lastFired < double(event.apart)) return;
+    if (event.lastFired >= 0 && Frame::Time() - event.lastFired < double(event.minInterval)) return;
     event.lastFired = Frame::Time();
     if (!event.playlist.empty()) {
       if (currentMusic == &event) return;
-      if (currentMusic) mixer.Stop(currentMusic->tag, 0.6f);
+      if (currentMusic) mixer.Stop(currentMusic->tag, musicFadeSeconds);
       currentMusic = &event;
       pieceIndex = 0;
-      StartPiece();
+      StartMusicPiece();
     }
     if (!event.sound.empty()) {
-      mixer.Play({Find(event.sound), event.bus, event.volume, event.loop, event.tag});
+      mixer.Play({FindSamples(event.sound), event.bus, event.volume, event.loop, event.tag});
       if (event.duckTo < 1) {
         duckEnd = Frame::Time() + double(event.duckSeconds);
         duckVolume = event.duckTo;
-        ApplyVolume(Bus("Music"), 0.15f);
+        ApplyVolume(FindOrAddBus("Music"), /*seconds=*/0.15f);
       }
     }
   }
@@ -116,14 +119,14 @@ class Player {
     if (device) device->Step();
     if (duckVolume < 1 && Frame::Time() >= duckEnd) {
       duckVolume = 1;
-      ApplyVolume(Bus("Music"), 0.8f);
+      ApplyVolume(FindOrAddBus("Music"), /*seconds=*/0.8f);
     }
     if (unpacking.valid() && unpacking.wait_for(std::chrono::seconds(0)) == std::future_status::ready)
       TakeUnpackedPiece();
     if (currentMusic && currentMusic->playlist.size() > 1 && !unpacking.valid() &&
         !mixer.Playing(currentMusic->tag)) {
       pieceIndex = (pieceIndex + 1) % currentMusic->playlist.size();
-      StartPiece();
+      StartMusicPiece();
     }
   }
   void FinishUnpacking() {
@@ -143,7 +146,7 @@ class Player {
 
  private:
   void ApplyVolume(std::size_t bus, float seconds) {
-    const float duck = bus == Bus("Music") ? duckVolume : 1;
+    const float duck = bus == FindOrAddBus("Music") ? duckVolume : 1;
     mixer.SetVolume(bus, muted[bus] ? 0 : volumes[bus] * duck, seconds);
   }
 
@@ -152,13 +155,13 @@ class Player {
     const std::string folder(entry.path.substr(0, entry.path.rfind('/') + 1));
     for (auto& line : tree.Lines()) {
       SoundEvent event;
-      event.bus = Bus("Action");
+      event.bus = FindOrAddBus("Action");
       event.line = line.number;
       if (!line.children.empty()) event.sound = folder + std::string(line.head);
       for (auto& [key, value] : line.pairs) {
         const ReadContext context{tree, line.number};
         if (key == "bus")
-          event.bus = Bus(value);
+          event.bus = FindOrAddBus(value);
         else if (key == "volume")
           ReadValue(event.volume, value, context);
         else if (key == "loop")
@@ -166,7 +169,7 @@ class Player {
         else if (key == "playlist")
           ReadValue(event.playlist, value, context);
         else if (key == "apart")
-          ReadValue(event.apart, value, context);
+          ReadValue(event.minInterval, value, context);
         else if (key == "stop")
           ReadValue(event.stop, value, context);
         else if (key == "duck")
@@ -182,17 +185,17 @@ class Player {
 
   void Stop(std::string_view name) {
     if (name == "all") {
-      mixer.StopAll(0.3f);
+      mixer.StopAll(/*seconds=*/0.3f);
       currentMusic = nullptr;
       return;
     }
     const auto found = events.find(name);
     if (found == events.end()) return;
-    mixer.Stop(found->second.tag, currentMusic == &found->second ? 0.6f : 0.08f);
+    mixer.Stop(found->second.tag, currentMusic == &found->second ? musicFadeSeconds : soundFadeSeconds);
     if (currentMusic == &found->second) currentMusic = nullptr;
   }
 
-  static Samples Find(std::string_view path) {
+  static Samples FindSamples(std::string_view path) {
     for (auto& bundle : Assets::Bundles())
       if (auto* entry = bundle->File().Find(path, AssetKind::Sound))
         return Samples(bundle,
@@ -200,13 +203,14 @@ class Player {
     return {};
   }
 
-  void StartPiece() {
+  void StartMusicPiece() {
     const std::string path = currentMusic->playlist[pieceIndex];
     if (const auto found = pieces.find(path); found != pieces.end()) return PlayPiece(found->second);
     for (auto& bundle : Assets::Bundles())
       if (auto* entry = bundle->File().Find(path, AssetKind::Music)) {
         // In a simulation without an audio device, music is only unpacked if a test calls FinishUnpacking.
         const bool isHeard = device || !Simulation::Running();
+        // Replacing a future of std::async would also wait for its end, so this wait costs nothing.
         if (unpacking.valid() && isHeard) pieces[unpackingPath] = unpacking.get();
         unpackingPath = path;
         unpacking = std::async(isHeard ? std::launch::async : std::launch::deferred,
@@ -248,32 +252,32 @@ class Player {
   std::string unpackingPath;
 };
 
-Player& Playing() { return State::Get<Player>(); }
+SoundPlayer& CurrentPlayer() { return State::Get<SoundPlayer>(); }
 
 const ContentCheck soundsCheck([](const BundleEntry& file, const ContentCheck::Report& report) {
   if (file.Extension() != "sounds") return false;
-  Player().Check(file, report);
+  SoundPlayer().Check(file, report);
   return true;
 });
 
 }  // namespace
 
-void Audio::Fire(std::string_view event) { Playing().Fire(event); }
-void Audio::SetMuted(std::string_view bus, bool muted) { Playing().SetMuted(bus, muted); }
-bool Audio::Muted(std::string_view bus) { return Playing().Muted(bus); }
+void Audio::Fire(std::string_view event) { CurrentPlayer().Fire(event); }
+void Audio::SetMuted(std::string_view bus, bool muted) { CurrentPlayer().SetMuted(bus, muted); }
+bool Audio::Muted(std::string_view bus) { return CurrentPlayer().Muted(bus); }
 void Audio::SetVolume(std::string_view bus, float volume, float seconds) {
-  Playing().SetVolume(bus, volume, seconds);
+  CurrentPlayer().SetVolume(bus, volume, seconds);
 }
-void Audio::SetPaused(bool paused) { Playing().mixer.SetPaused(paused); }
-void Audio::Reload() { Playing().Reload(); }
+void Audio::SetPaused(bool paused) { CurrentPlayer().mixer.SetPaused(paused); }
+void Audio::Reload() { CurrentPlayer().Reload(); }
 bool Audio::OpenDevice() {
-  auto& player = Playing();
+  auto& player = CurrentPlayer();
   if (!player.device) player.device = std::make_unique<AudioDevice>(player.mixer);
   return player.device->IsOpen();
 }
-void Audio::Step() { Playing().Step(); }
-const std::vector<std::string_view>& Audio::Fired() { return Playing().fired; }
-void Audio::Mix(std::span<std::int16_t> out) { Playing().mixer.Fill(out); }
-void Audio::FinishUnpacking() { Playing().FinishUnpacking(); }
+void Audio::Step() { CurrentPlayer().Step(); }
+const std::vector<std::string_view>& Audio::Fired() { return CurrentPlayer().fired; }
+void Audio::Mix(std::span<std::int16_t> out) { CurrentPlayer().mixer.Fill(out); }
+void Audio::FinishUnpacking() { CurrentPlayer().FinishUnpacking(); }
 
 }  // namespace Engine

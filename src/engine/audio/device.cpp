@@ -68,8 +68,8 @@ void AudioDevice::Reopen() {
 /// Mixes the sounds and discards the result. Otherwise, all sounds fired meanwhile would play at once when a
 /// device opens, and finished music would stay in memory.
 void AudioDevice::DiscardMix() {
-  unheard.resize(2 * static_cast<std::size_t>(double(Frame::UnscaledDelta()) * Samples::rate));
-  mixer.Fill(unheard);
+  discardedMix.resize(2 * static_cast<std::size_t>(double(Frame::UnscaledDelta()) * Samples::rate));
+  mixer.Fill(discardedMix);
 }
 
 }  // namespace Engine

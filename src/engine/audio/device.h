@@ -33,7 +33,7 @@ class AudioDevice {
   const char* driver = nullptr;  // SDL's name for the driver that the device was opened with
   double nextCheck = 0, secondsBetweenChecks = shortestWait;
   std::future<void> opening;
-  std::vector<std::int16_t> unheard;
+  std::vector<std::int16_t> discardedMix;
 };
 
 }  // namespace Engine

@@ -7,10 +7,10 @@ namespace Engine {
 
 namespace {
 // Compresses loud samples towards the limit, instead of cutting them off there.
-float Soften(float x) {
+float SoftClip(float sample) {
   constexpr float knee = 24000, headroom = 32767 - knee;
-  const float over = std::fabs(x) - knee;
-  return over <= 0 ? x : std::copysign(knee + headroom * over / (over + headroom), x);
+  const float excess = std::fabs(sample) - knee;
+  return excess <= 0 ? sample : std::copysign(knee + headroom * excess / (excess + headroom), sample);
 }
 }  // namespace
 
@@ -107,7 +107,7 @@ void Mixer::Fill(std::span<std::int16_t> out) {
   for (std::size_t i = 0; i < out.size(); ++i) {
     const bool isLeft = i % 2 == 0;
     if (isLeft) volume = masterGain.Next();  // the right sample has the same volume
-    out[i] = static_cast<std::int16_t>(std::lrint(volume * Soften(mix[i])));
+    out[i] = static_cast<std::int16_t>(std::lrint(volume * SoftClip(mix[i])));
   }
 }
 

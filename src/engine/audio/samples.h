@@ -15,8 +15,8 @@ class Samples {
   static constexpr int rate = 48000;
 
   Samples() = default;
-  explicit Samples(std::vector<std::int16_t> own)
-      : owner(std::make_shared<const std::vector<std::int16_t>>(std::move(own))),
+  explicit Samples(std::vector<std::int16_t> samples)
+      : owner(std::make_shared<const std::vector<std::int16_t>>(std::move(samples))),
         values(*static_cast<const std::vector<std::int16_t>*>(owner.get())) {}
   /// Doesn't copy the samples: `owner`, such as a mapped bundle, keeps them in memory.
   Samples(std::shared_ptr<const void> owner, std::span<const std::int16_t> values)

@@ -13,7 +13,7 @@ std::size_t HeapInUse() {
 }
 std::size_t Resident() {
   std::size_t pages = 0;
-  std::ifstream("/proc/self/statm") >> pages >> pages;
+  std::ifstream("/proc/self/statm") >> pages >> pages;  // the second number counts the pages in RAM
   return pages * static_cast<std::size_t>(sysconf(_SC_PAGESIZE));
 }
 

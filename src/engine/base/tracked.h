@@ -84,12 +84,12 @@ class Ref {
 
   /// Returns a Ref to `copy`. `*this` must refer to `original`.
   Ref InCopy(const Tracked& original, Tracked& copy) const {
-    Ref moved;
+    Ref copied;
     auto offset = reinterpret_cast<const char*>(pointer) - reinterpret_cast<const char*>(&original);
-    moved.pointer = reinterpret_cast<T*>(reinterpret_cast<char*>(&copy) + offset);
-    moved.slot = copy.Slot();
-    moved.generation = copy.Generation();
-    return moved;
+    copied.pointer = reinterpret_cast<T*>(reinterpret_cast<char*>(&copy) + offset);
+    copied.slot = copy.Slot();
+    copied.generation = copy.Generation();
+    return copied;
   }
 
  private:

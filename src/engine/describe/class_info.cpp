@@ -79,13 +79,13 @@ class FieldReader {
         ReadPairs(line.pairs, line.number);
         ReadLines(line.children);
       } else {
-        Mistakes::CollectOrThrow([&] { ReadBehind(FindNewField(line.head, line.number), line); });
+        Mistakes::CollectOrThrow([&] { ReadAfterName(FindNewField(line.head, line.number), line); });
       }
     }
   }
 
  private:
-  void ReadBehind(const Field& field, const Tree::Line& line) {
+  void ReadAfterName(const Field& field, const Tree::Line& line) {
     const ReadContext at{tree, line.number, paths};
     if (line.pairs.empty())
       field.type->readLines(field.at(record), line.children, at);

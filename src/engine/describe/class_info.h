@@ -10,13 +10,13 @@ namespace Engine {
 struct Field {
   std::string_view name;
   const ValueType* type;
-  void* (*at)(void* object);
-  std::string_view key;                              // the name in content and JSON; by default `name`
-  void (*write)(const void* from, Json&) = nullptr;  // replaces type->write
+  void* (*at)(void* object);                             // returns the field's address
+  std::string_view key;                                  // the name in content and JSON; by default `name`
+  void (*writeJson)(const void* from, Json&) = nullptr;  // replaces type->writeJson
   // Replaces type->read if the object reads the text itself.
   void (*read)(void* object, std::string_view text, const ReadContext&) = nullptr;
 
-  void Write(void* object, Json& to) const { (write ? write : type->write)(at(object), to); }
+  void Write(void* object, Json& to) const { (writeJson ? writeJson : type->writeJson)(at(object), to); }
   void Read(void* object, std::string_view text, const ReadContext& context) const {
     read ? read(object, text, context) : type->read(at(object), text, context);
   }

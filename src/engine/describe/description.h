@@ -78,7 +78,7 @@ class Description {
   /// Enumerations that are written to JSON as names instead of numbers.
   template <auto... M>
   Description& Names() {
-    ((AddField<M>(Detail::NameOf<M>()).write =
+    ((AddField<M>(Detail::NameOf<M>()).writeJson =
           [](const void* from, Json& to) { WriteNames(*static_cast<const MemberType<M>*>(from), to); }),
      ...);
     return *this;
@@ -93,7 +93,7 @@ class Description {
   template <auto... M>
   Description& FieldsFromSameObject() {
     (AddField<M>(Detail::NameOf<M>()), ...);
-    (info.ownReferences.push_back({Detail::NameOf<M>(), &FillReference<M>}), ...);
+    (info.ownReferences.push_back({Detail::NameOf<M>(), &SetReferenceIfNull<M>}), ...);
     return *this;
   }
   /// Operations take nothing or one value of any field type.
@@ -120,7 +120,7 @@ class Description {
   static T* Self(void* object) { return static_cast<T*>(object); }
 
   template <auto M>
-  static bool FillReference(void* object, Tracked* candidate) {
+  static bool SetReferenceIfNull(void* object, Tracked* candidate) {
     auto& reference = Self(object)->*M;
     if (!reference) reference = dynamic_cast<std::remove_reference_t<decltype(*reference)>*>(candidate);
     return bool(reference);
@@ -133,15 +133,15 @@ class Description {
   template <auto M>
   void AddOperation() {
     Operation operation{Detail::NameOf<M>(), nullptr, nullptr};
-    Fill<M>(operation, M);
+    SetCall<M>(operation, M);
     Detail::AddOperation(info, operation);
   }
   template <auto M, class R, class C>
-  static void Fill(Operation& o, R (C::*)()) {
+  static void SetCall(Operation& o, R (C::*)()) {
     o.call = [](void* object, const void*) { (Self(object)->*M)(); };
   }
   template <auto M, class R, class C, class A>
-  static void Fill(Operation& o, R (C::*)(A)) {
+  static void SetCall(Operation& o, R (C::*)(A)) {
     using Plain = std::remove_cvref_t<A>;
     using Value = std::conditional_t<std::is_same_v<Plain, std::string_view>, std::string, Plain>;
     o.argument = &TypeOf<Value>();

@@ -24,7 +24,7 @@ void BoundCall::Read(std::vector<BoundCall>& calls, std::string_view text, const
   const CallText callText = CallText::Split(text, c);
   const std::string_view operationName = callText.operation;
   for (auto& [target, operation] : c.paths->FindOperations(callText.path, operationName, c)) {
-    BoundCall call{target, operation, nullptr};
+    BoundCall call{target, operation, /*argument=*/nullptr};
     if (operation->argument && callText.hasArgument) {
       auto value = operation->argument->make();
       operation->argument->read(value.get(), callText.argument, c);

@@ -18,7 +18,7 @@ void WithPlaceInErrors(std::string_view place, F&& call) {
 }
 }  // namespace
 
-void WriteFields(const void* from, const ClassInfo& info, Json& to) {
+void WriteJsonFields(const void* from, const ClassInfo& info, Json& to) {
   void* record = const_cast<void*>(from);  // Write only reads it
   if (info.value.type) return info.value.Write(record, to);
   to = Json::object();
@@ -27,12 +27,12 @@ void WriteFields(const void* from, const ClassInfo& info, Json& to) {
   for (auto& f : info.fields) f.Write(record, members[f.key]);
 }
 
-void TakeFields(void* to, const ClassInfo& info, const Json& from) {
-  if (info.value.type && !from.is_object()) return info.value.type->take(info.value.at(to), from);
+void ReadJsonFields(void* to, const ClassInfo& info, const Json& from) {
+  if (info.value.type && !from.is_object()) return info.value.type->readJson(info.value.at(to), from);
   if (!from.is_object()) ThrowWrongJson("an object", from);
   for (auto& f : info.fields)
     if (const auto found = from.find(f.key); found != from.end())
-      WithPlaceInErrors(f.key, [&] { f.type->take(f.at(to), *found); });
+      WithPlaceInErrors(f.key, [&] { f.type->readJson(f.at(to), *found); });
 }
 
 void ThrowWrongJson(std::string_view expected, const Json& actual) {
@@ -44,8 +44,8 @@ namespace Detail {
 
 void PutNull(Json& to) { to = nullptr; }
 void PutBool(Json& to, bool value) { to = value; }
-void PutWhole(Json& to, std::int64_t value) { to = value; }
-void PutWhole(Json& to, std::uint64_t value) { to = value; }
+void PutInteger(Json& to, std::int64_t value) { to = value; }
+void PutInteger(Json& to, std::uint64_t value) { to = value; }
 void PutNumber(Json& to, double value) { to = value; }
 // As short as it can be: 0.1 and not 0.10000000149011612.
 void PutNumber(Json& to, float value) {
@@ -63,7 +63,7 @@ Json& AddMember(Json& object, std::string_view key) { return object[std::string(
 
 bool IsNull(const Json& from) { return from.is_null(); }
 bool IsText(const Json& from) { return from.is_string(); }
-bool TakeBool(const Json& from) {
+bool GetBool(const Json& from) {
   if (!from.is_boolean()) ThrowWrongJson("true or false", from);
   return from.get<bool>();
 }
@@ -71,7 +71,7 @@ bool TakeBool(const Json& from) {
 namespace {
 /// Reads a whole number. In parsed JSON, numbers below 0 are signed and all others are unsigned.
 template <class Wide>
-Wide TakeInRange(const Json& from, Wide least, Wide greatest) {
+Wide GetInRange(const Json& from, Wide least, Wide greatest) {
   if (!from.is_number_integer()) ThrowWrongJson("a whole number", from);
   // Unlike <=, std::cmp_less_equal is also right if only one of the numbers is signed.
   const auto isInRange = [least, greatest](auto number) {
@@ -84,17 +84,17 @@ Wide TakeInRange(const Json& from, Wide least, Wide greatest) {
   return from.get<Wide>();
 }
 }  // namespace
-std::int64_t TakeWhole(const Json& from, std::int64_t least, std::int64_t greatest) {
-  return TakeInRange(from, least, greatest);
+std::int64_t GetInteger(const Json& from, std::int64_t least, std::int64_t greatest) {
+  return GetInRange(from, least, greatest);
 }
-std::uint64_t TakeWhole(const Json& from, std::uint64_t least, std::uint64_t greatest) {
-  return TakeInRange(from, least, greatest);
+std::uint64_t GetInteger(const Json& from, std::uint64_t least, std::uint64_t greatest) {
+  return GetInRange(from, least, greatest);
 }
-double TakeNumber(const Json& from) {
+double GetNumber(const Json& from) {
   if (!from.is_number()) ThrowWrongJson("a number", from);
   return from.get<double>();
 }
-const std::string& TakeText(const Json& from) {
+const std::string& GetText(const Json& from) {
   static const std::string none;
   if (from.is_null()) return none;
   if (!from.is_string()) ThrowWrongJson("text", from);
@@ -116,7 +116,7 @@ void ForEachMember(const Json& from, void (*call)(void* to, const std::string& k
 
 std::string ToJsonText(const void* from, const ValueType& type) {
   Json json;
-  type.write(from, json);
+  type.writeJson(from, json);
   return json.dump(-1, ' ', false, Json::error_handler_t::replace);
 }
 void FromJsonText(void* to, const ValueType& type, std::string_view text) {
@@ -125,7 +125,7 @@ void FromJsonText(void* to, const ValueType& type, std::string_view text) {
     if (depth > maxDepth) throw std::runtime_error("the JSON is nested too deeply");
     return true;
   };
-  type.take(to, Json::parse(text, checkDepth));
+  type.readJson(to, Json::parse(text, checkDepth));
 }
 
 }  // namespace Detail

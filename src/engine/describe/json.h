@@ -11,16 +11,16 @@ namespace Engine {
 
 /// Writes the record at `from` as a JSON object. If one of its fields stands for the whole record (see
 /// Description::Value), writes only the value of this field.
-void WriteFields(const void* from, const ClassInfo& info, Json& to);
-/// Reads what WriteFields has written into the record at `to`.
-void TakeFields(void* to, const ClassInfo& info, const Json& from);
+void WriteJsonFields(const void* from, const ClassInfo& info, Json& to);
+/// Reads what WriteJsonFields has written into the record at `to`.
+void ReadJsonFields(void* to, const ClassInfo& info, const Json& from);
 [[noreturn]] void ThrowWrongJson(std::string_view expected, const Json& actual);
 
 namespace Detail {
 void PutNull(Json& to);
 void PutBool(Json& to, bool value);
-void PutWhole(Json& to, std::int64_t value);
-void PutWhole(Json& to, std::uint64_t value);
+void PutInteger(Json& to, std::int64_t value);
+void PutInteger(Json& to, std::uint64_t value);
 void PutNumber(Json& to, float value);
 void PutNumber(Json& to, double value);
 void PutText(Json& to, std::string_view value);
@@ -31,11 +31,11 @@ Json& AddMember(Json& object, std::string_view key);
 
 bool IsNull(const Json& from);
 bool IsText(const Json& from);
-bool TakeBool(const Json& from);
-std::int64_t TakeWhole(const Json& from, std::int64_t least, std::int64_t greatest);
-std::uint64_t TakeWhole(const Json& from, std::uint64_t least, std::uint64_t greatest);
-double TakeNumber(const Json& from);
-const std::string& TakeText(const Json& from);  // null is empty text
+bool GetBool(const Json& from);
+std::int64_t GetInteger(const Json& from, std::int64_t least, std::int64_t greatest);
+std::uint64_t GetInteger(const Json& from, std::uint64_t least, std::uint64_t greatest);
+double GetNumber(const Json& from);
+const std::string& GetText(const Json& from);  // null is empty text
 // Null counts as empty.
 void ForEachItem(const Json& from, void (*call)(void* to, const Json& value), void* to);
 void ForEachMember(const Json& from, void (*call)(void* to, const std::string& key, const Json& value),
@@ -75,7 +75,7 @@ void WriteJson(const T& from, Json& to) {
   if constexpr (SavedAsAnother<T>) {
     WriteJson(from.Save(), to);
   } else if constexpr (WritesItself<T>) {
-    from.Write(to);
+    from.WriteJson(to);
   } else if constexpr (isOptional<T>) {
     from ? WriteJson(*from, to) : Detail::PutNull(to);
   } else if constexpr (std::is_same_v<T, bool>) {
@@ -83,7 +83,7 @@ void WriteJson(const T& from, Json& to) {
   } else if constexpr (std::is_enum_v<T>) {
     WriteJson(static_cast<std::underlying_type_t<T>>(from), to);
   } else if constexpr (std::is_integral_v<T>) {
-    Detail::PutWhole(to, std::conditional_t<std::is_signed_v<T>, std::int64_t, std::uint64_t>(from));
+    Detail::PutInteger(to, std::conditional_t<std::is_signed_v<T>, std::int64_t, std::uint64_t>(from));
   } else if constexpr (std::is_floating_point_v<T>) {
     Detail::PutNumber(to, from);
   } else if constexpr (std::is_same_v<T, std::string>) {
@@ -96,7 +96,7 @@ void WriteJson(const T& from, Json& to) {
     for (const typename T::value_type& item : from) WriteJson(item, Detail::AddItem(to));
   } else if constexpr (IsRecord<T>) {
     if constexpr (requires(T t) { t.BeforeWrite(); }) const_cast<T&>(from).BeforeWrite();
-    WriteFields(&from, ClassOf<T>(), to);
+    WriteJsonFields(&from, ClassOf<T>(), to);
   } else {
     Detail::ThrowNotStorable(Detail::TypeName<T>());
   }
@@ -116,38 +116,38 @@ void WriteNames(const T& from, Json& to) {
 }
 
 template <class T>
-void TakeJson(T& to, const Json& from) {
+void ReadJson(T& to, const Json& from) {
   if constexpr (std::is_arithmetic_v<T> || std::is_enum_v<T> || IsRecord<T>)
     if (Detail::IsNull(from)) return;  // as if it were absent
   if constexpr (SavedAsAnother<T>) {
     typename T::Stored stored{};
-    TakeJson(stored, from);
+    ReadJson(stored, from);
     to.Load(std::move(stored));
   } else if constexpr (WritesItself<T>) {
-    to.Take(from);
+    to.ReadJson(from);
   } else if constexpr (isOptional<T>) {
-    Detail::IsNull(from) ? to.reset() : TakeJson(to.emplace(), from);
+    Detail::IsNull(from) ? to.reset() : ReadJson(to.emplace(), from);
   } else if constexpr (std::is_same_v<T, bool>) {
-    to = Detail::TakeBool(from);
+    to = Detail::GetBool(from);
   } else if constexpr (std::is_enum_v<T>) {
     if constexpr (Named<T>)
       if (Detail::IsText(from)) {
-        const auto value = NamesOf<T>::Value(Detail::TakeText(from));
+        const auto value = NamesOf<T>::Value(Detail::GetText(from));
         if (!value) ThrowWrongJson("a known name", from);
         to = *value;
         return;
       }
     std::underlying_type_t<T> number{};
-    TakeJson(number, from);
+    ReadJson(number, from);
     to = static_cast<T>(number);
   } else if constexpr (std::is_integral_v<T>) {
     using Wide = std::conditional_t<std::is_signed_v<T>, std::int64_t, std::uint64_t>;
     using Limits = std::numeric_limits<T>;
-    to = static_cast<T>(Detail::TakeWhole(from, Wide(Limits::min()), Wide(Limits::max())));
+    to = static_cast<T>(Detail::GetInteger(from, Wide(Limits::min()), Wide(Limits::max())));
   } else if constexpr (std::is_floating_point_v<T>) {
-    to = static_cast<T>(Detail::TakeNumber(from));
+    to = static_cast<T>(Detail::GetNumber(from));
   } else if constexpr (std::is_same_v<T, std::string>) {
-    to = Detail::TakeText(from);
+    to = Detail::GetText(from);
   } else if constexpr (isMap<T>) {
     T read;
     Detail::ForEachMember(
@@ -155,7 +155,7 @@ void TakeJson(T& to, const Json& from) {
         [](void* map, const std::string& key, const Json& value) {
           auto& entry = static_cast<T*>(map)->emplace_back();
           entry.first = Detail::KeyFromText<decltype(entry.first)>(key);
-          TakeJson(entry.second, value);
+          ReadJson(entry.second, value);
         },
         &read);
     to = std::move(read);
@@ -165,13 +165,13 @@ void TakeJson(T& to, const Json& from) {
         from,
         [](void* list, const Json& value) {
           typename T::value_type item{};
-          TakeJson(item, value);
+          ReadJson(item, value);
           static_cast<T*>(list)->push_back(std::move(item));
         },
         &read);
     to = std::move(read);
   } else if constexpr (IsRecord<T>) {
-    TakeFields(&to, ClassOf<T>(), from);
+    ReadJsonFields(&to, ClassOf<T>(), from);
     if constexpr (requires(T t) { t.AfterRead(); }) to.AfterRead();
   } else {
     Detail::ThrowNotStorable(Detail::TypeName<T>());

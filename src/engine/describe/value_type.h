@@ -47,20 +47,20 @@ struct ReadContext {
 /// refers to the copy.
 class CopyMap {
  public:
-  void Clear() { ++round; }
-  void Add(const Tracked& from, Tracked& to) {
-    if (bySlot.size() <= from.Slot()) bySlot.resize(from.Slot() + 1);
-    bySlot[from.Slot()] = {round, &to};
+  void Clear() { ++round; }  // entries of earlier rounds are ignored
+  void Add(const Tracked& original, Tracked& copy) {
+    if (bySlot.size() <= original.Slot()) bySlot.resize(original.Slot() + 1);
+    bySlot[original.Slot()] = {round, &copy};
   }
-  Tracked* Find(const Tracked* from) const {
-    const bool known = from->Slot() < bySlot.size() && bySlot[from->Slot()].round == round;
-    return known ? bySlot[from->Slot()].to : nullptr;
+  Tracked* Find(const Tracked* original) const {
+    const bool known = original->Slot() < bySlot.size() && bySlot[original->Slot()].round == round;
+    return known ? bySlot[original->Slot()].copy : nullptr;
   }
 
  private:
   struct Entry {
     std::uint32_t round = 0;
-    Tracked* to = nullptr;
+    Tracked* copy = nullptr;
   };
   std::vector<Entry> bySlot;
   std::uint32_t round = 1;
@@ -90,10 +90,10 @@ struct ValueType {
   void (*read)(void* to, std::string_view text, const ReadContext&);
   void (*readLines)(void* to, const std::vector<Tree::Line>&, const ReadContext&);
   void (*copy)(void* to, const void* from, const CopyMap&);
-  void (*write)(const void* from, Json& to);
-  void (*take)(void* to, const Json& from);  // throws if the value is wrong
-  std::string (*show)(const void* from);     // in a few words, for people
-  std::vector<std::string_view> choices;     // the names of an enumeration
+  void (*writeJson)(const void* from, Json& to);
+  void (*readJson)(void* to, const Json& from);  // throws if the value is wrong
+  std::string (*show)(const void* from);         // in a few words, for people
+  std::vector<std::string_view> choices;         // the names of an enumeration
   Tracked* (*target)(const void* reference);
 };
 

@@ -14,24 +14,24 @@ template const ValueType& TypeOf<Colour>();
 template const ValueType& TypeOf<Curve>();
 
 // With g++ 12, the instantiations above leave out functions that only their lambdas call. These add them.
-template void TakeJson(bool&, const Json&);
+template void ReadJson(bool&, const Json&);
 template void WriteJson(const bool&, Json&);
-template void TakeJson(int&, const Json&);
+template void ReadJson(int&, const Json&);
 template void WriteJson(const int&, Json&);
-template void TakeJson(float&, const Json&);
+template void ReadJson(float&, const Json&);
 template void WriteJson(const float&, Json&);
-template void TakeJson(std::string&, const Json&);
+template void ReadJson(std::string&, const Json&);
 template void WriteJson(const std::string&, Json&);
-template void TakeJson(Colour&, const Json&);
+template void ReadJson(Colour&, const Json&);
 template void WriteJson(const Colour&, Json&);
-template void TakeJson(Vec2&, const Json&);
+template void ReadJson(Vec2&, const Json&);
 template void WriteJson(const Vec2&, Json&);
-template void TakeJson(Vec3&, const Json&);
+template void ReadJson(Vec3&, const Json&);
 template void WriteJson(const Vec3&, Json&);
-template void TakeJson(Curve&, const Json&);
+template void ReadJson(Curve&, const Json&);
 template void WriteJson(const Curve&, Json&);
 
-std::shared_ptr<void> Detail::Share(void* value, void (*remove)(void*)) { return {value, remove}; }
+std::shared_ptr<void> Detail::MakeShared(void* value, void (*remove)(void*)) { return {value, remove}; }
 
 void Detail::FailExpecting(std::string_view what, std::string_view text, const ReadContext& c) {
   c.Fail("expected " + std::string(what) + ", got \"" + std::string(text) + '"');

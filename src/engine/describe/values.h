@@ -37,7 +37,7 @@ concept CopiesItself = requires(T t, const T& from, const CopyMap& map) {
 };
 template <class T>
 concept WritesItself = requires(T t, const T& from, Json& json) {
-  from.Write(json), t.Take(json);
+  from.WriteJson(json), t.ReadJson(json);
 };
 /// A type that is stored as another one: Save() returns a T::Stored, and Load() takes it.
 template <class T>
@@ -64,7 +64,7 @@ inline constexpr bool isOptional<std::optional<T>> = true;
 
 // Code that doesn't depend on T stays outside the templates, which every file compiles anew.
 namespace Detail {
-std::shared_ptr<void> Share(void* value, void (*remove)(void*));
+std::shared_ptr<void> MakeShared(void* value, void (*remove)(void*));
 /// Reports that content has `text` where `what` was expected.
 [[noreturn]] void FailExpecting(std::string_view what, std::string_view text, const ReadContext& c);
 [[noreturn]] void ThrowNotStorable(std::string_view type);
@@ -76,14 +76,14 @@ void ReadValue(T& to, std::string_view text, const ReadContext& c);
 /// Reads values that are separated by commas, such as "0,-40", into `parts`.
 template <class... T>
 void ReadParts(std::string_view text, const ReadContext& c, T&... parts) {
-  std::size_t left = sizeof...(T);
-  auto next = [&](auto& part) {
-    const auto end = --left ? text.find(',') : text.size();
+  std::size_t remaining = sizeof...(T);
+  auto readNext = [&](auto& part) {
+    const auto end = --remaining ? text.find(',') : text.size();
     if (end == text.npos) c.Fail("expected " + std::to_string(sizeof...(T)) + " values separated by commas");
     ReadValue(part, text.substr(0, end), c);
     text.remove_prefix(std::min(end + 1, text.size()));
   };
-  (next(parts), ...);
+  (readNext(parts), ...);
 }
 
 /// Returns the colour #RRGGBB or #RRGGBBAA, or null for any other text.
@@ -152,9 +152,10 @@ void ReadValue(T& to, std::string_view text, const ReadContext& c) {
       to.push_back(std::move(item));
     });
   } else if constexpr (IsRecord<T>) {
-    const Field& bare = ClassOf<T>().value;
-    if (!bare.type) c.Fail("this field can't be set with \"=\": write its values in the lines below it");
-    bare.type->read(bare.at(&to), text, c);
+    const Field& valueField = ClassOf<T>().value;
+    if (!valueField.type)
+      c.Fail("this field can't be set with \"=\": write its values in the lines below it");
+    valueField.type->read(valueField.at(&to), text, c);
   } else {
     c.Fail("this field can't be set with \"=\": write its values in the lines below it");
   }
@@ -165,7 +166,7 @@ void ReadLines(T& to, const std::vector<Tree::Line>& lines, const ReadContext& c
 
 /// Reads what follows a name: pairs on its line, such as "Red=Red Blue=Blue", or the lines below it.
 template <class T>
-void ReadBehind(T& to, const Tree::Line& line, const ReadContext& c) {
+void ReadAfterName(T& to, const Tree::Line& line, const ReadContext& c) {
   if (line.pairs.empty()) return ReadLines(to, line.children, c);
   ReadLines(to, {{line.number, {}, line.pairs, line.children}}, c);
 }
@@ -192,7 +193,7 @@ void ReadLines(T& to, const std::vector<Tree::Line>& lines, const ReadContext& c
     for (auto& line : lines) {
       const ReadContext at{c.tree, line.number, c.paths};
       if (!line.head.empty()) {
-        ReadBehind(add(line.head, at), line, at);
+        ReadAfterName(add(line.head, at), line, at);
         continue;
       }
       for (auto& [key, value] : line.pairs) ReadValue(add(key, at), value, at);
@@ -284,7 +285,7 @@ std::string ShowValue(const T& from) {
 template <class T>
 void WriteJson(const T& from, Json& to);
 template <class T>
-void TakeJson(T& to, const Json& from);
+void ReadJson(T& to, const Json& from);
 
 template <class T>
 const ValueType& TypeOf() {
@@ -310,7 +311,7 @@ const ValueType& TypeOf() {
     if constexpr (Described<T>) t.record = []() -> const ClassInfo* { return &ClassOf<T>(); };
     if constexpr (std::is_default_constructible_v<T>)
       t.make = []() -> std::shared_ptr<void> {
-        return Detail::Share(new T(), [](void* p) { delete static_cast<T*>(p); });
+        return Detail::MakeShared(new T(), [](void* p) { delete static_cast<T*>(p); });
       };
     t.read = [](void* to, std::string_view text, const ReadContext& c) {
       ReadValue(*static_cast<T*>(to), text, c);
@@ -321,8 +322,8 @@ const ValueType& TypeOf() {
     t.copy = [](void* to, const void* from, const CopyMap& map) {
       CopyValue(*static_cast<T*>(to), *static_cast<const T*>(from), map);
     };
-    t.write = [](const void* from, Json& to) { WriteJson(*static_cast<const T*>(from), to); };
-    t.take = [](void* to, const Json& from) { TakeJson(*static_cast<T*>(to), from); };
+    t.writeJson = [](const void* from, Json& to) { WriteJson(*static_cast<const T*>(from), to); };
+    t.readJson = [](void* to, const Json& from) { ReadJson(*static_cast<T*>(to), from); };
     t.show = [](const void* from) { return ShowValue(*static_cast<const T*>(from)); };
     if constexpr (Named<T>)
       for (const T value : NamesOf<T>::Values()) t.choices.push_back(NamesOf<T>::Name(value));

@@ -18,7 +18,7 @@ constexpr std::size_t keyCount = static_cast<std::size_t>(Key::F12) + 1, buttonC
 constexpr int mouseFinger = 1000, mirrorFinger = 1001;
 
 template <std::size_t N>
-struct Switches {
+struct ButtonStates {
   std::bitset<N> held, wentDown;
   void Set(std::size_t which, bool on) {
     if (on) wentDown[which] = true;
@@ -29,11 +29,11 @@ struct Switches {
 
 struct Inputs {
   std::vector<InputEvent> pendingEvents;  // for the next Input::Step
-  // The Device and number of each key, button and finger that has changed in this frame.
+  // The InputDevice and number of each key, button and finger that has changed in this frame.
   std::vector<std::pair<int, int>> changedInThisFrame;
   std::vector<Touch> touches;
-  Switches<keyCount> keyboard;
-  Switches<buttonCount> mouse;
+  ButtonStates<keyCount> keyboard;
+  ButtonStates<buttonCount> mouse;
   Vec2 mousePosition{0}, wheel{0};
   std::string typed, typedNext;  // what Typed() returns now, and in the next frame
   bool multiTouch = true;
@@ -53,11 +53,11 @@ struct Inputs {
 };
 Inputs& InputState() { return State::Get<Inputs>(); }
 
-enum Device { Fingers, Keyboard, Mouse };
-Device DeviceOf(Kind kind) {
+enum InputDevice { Fingers, Keyboard, Mouse };
+InputDevice DeviceOf(Kind kind) {
   return kind <= Kind::TouchCancel ? Fingers : kind <= Kind::KeyUp ? Keyboard : Mouse;
 }
-bool ChangesState(Kind kind) {
+bool IsPressOrRelease(Kind kind) {
   return kind != Kind::TouchMove && kind != Kind::MouseMove && kind != Kind::Wheel;
 }
 
@@ -171,7 +171,7 @@ void Input::Step() {
       pendingEvents[keptCount++] = event;
       continue;
     }
-    if (ChangesState(event.kind)) changed.push_back(source);
+    if (IsPressOrRelease(event.kind)) changed.push_back(source);
     inputs.Apply(event);
   }
   pendingEvents.resize(keptCount);

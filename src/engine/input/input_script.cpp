@@ -61,17 +61,17 @@ struct Script {
     InputEvent event;
     std::optional<InputScript::Command> command = {};  // in place of the event
   };
-  bool HasDueEntry() const { return next < entries.size() && entries[next].frame <= scriptFrame; }
-  bool HasDueCommand() const { return HasDueEntry() && entries[next].command; }
-  bool HasDueEvent() const { return HasDueEntry() && !entries[next].command; }
+  bool HasDueEntry() const { return nextEntry < entries.size() && entries[nextEntry].frame <= scriptFrame; }
+  bool HasDueCommand() const { return HasDueEntry() && entries[nextEntry].command; }
+  bool HasDueEvent() const { return HasDueEntry() && !entries[nextEntry].command; }
   std::vector<Entry> entries;
-  std::size_t next = 0;
+  std::size_t nextEntry = 0;
   std::uint32_t scriptFrame = 1;    // the next frame to play, as numbered in the script
   std::uint32_t recordedFrame = 1;  // the next frame, counted from the start of the recording
   bool recording = false;
   std::string recorded;
 };
-Script& Current() { return State::Get<Script>(); }
+Script& CurrentScript() { return State::Get<Script>(); }
 
 /// Returns the kind of a command such as "wait Play". Returns nothing if the words stand for an input event.
 std::optional<CommandKind> FindCommandKind(std::string_view word, std::string_view value) {
@@ -131,9 +131,9 @@ InputEvent ReadEvent(const Tree::Line& line, const EventWord& word, const ReadCo
 
 void InputScript::Start(std::string file, std::string text) {
   const Tree tree(std::move(file), std::move(text));
-  Script& script = Current();
+  Script& script = CurrentScript();
   script.entries.clear();
-  script.next = 0;
+  script.nextEntry = 0;
   script.scriptFrame = 1;
   for (const Tree::Line& line : tree.Lines()) {
     const ReadContext c{tree, line.number};
@@ -155,22 +155,22 @@ void InputScript::Start(std::string file, std::string text) {
   }
 }
 
-bool InputScript::Running() { return Current().next < Current().entries.size(); }
+bool InputScript::Running() { return CurrentScript().nextEntry < CurrentScript().entries.size(); }
 
 const InputScript::Command* InputScript::DueCommand() {
-  const Script& script = Current();
-  return script.HasDueCommand() ? &*script.entries[script.next].command : nullptr;
+  const Script& script = CurrentScript();
+  return script.HasDueCommand() ? &*script.entries[script.nextEntry].command : nullptr;
 }
-void InputScript::FinishCommand() { ++Current().next; }
-void InputScript::Stop() { Current().next = Current().entries.size(); }
+void InputScript::FinishCommand() { ++CurrentScript().nextEntry; }
+void InputScript::Stop() { CurrentScript().nextEntry = CurrentScript().entries.size(); }
 
 void InputScript::PlayFrame() {
-  Script& script = Current();
+  Script& script = CurrentScript();
   while (script.HasDueEvent()) {
-    InputEvent event = script.entries[script.next].event;
+    InputEvent event = script.entries[script.nextEntry].event;
     if (HasPosition(event.kind)) event.at = ToScreen(event.at);
     Input::Take(event);
-    ++script.next;
+    ++script.nextEntry;
   }
   // RunScriptCommands in engine/app carries out a command such as "wait Play", which may take many frames.
   // Meanwhile, the script stands still.
@@ -179,15 +179,15 @@ void InputScript::PlayFrame() {
 }
 
 void InputScript::Record() {
-  Script& script = Current();
+  Script& script = CurrentScript();
   script.recording = true;
   script.recordedFrame = 1;
   script.recorded.clear();
 }
-const std::string& InputScript::Recorded() { return Current().recorded; }
+const std::string& InputScript::Recorded() { return CurrentScript().recorded; }
 
 void InputScript::RecordEvent(const InputEvent& event) {
-  Script& script = Current();
+  Script& script = CurrentScript();
   if (!script.recording) return;
   const EventWord& word = WordForSingleEvent(event.kind);
   script.recorded += std::to_string(script.recordedFrame) + ' ' + std::string(word.name) + ' ';

@@ -44,8 +44,8 @@ RoutineHandle Behaviour::StartRoutine(Routine routine) {
 void Behaviour::StopRoutine(RoutineHandle handle) { Routines::Current().Stop(handle); }
 void Behaviour::StopRoutines() { Routines::Current().StopAll(*this); }
 
-void Behaviour::CallLater(const Listener<>& call, float seconds, float every) {
-  World::Current().delayedCalls.push_back({this, call, Frame::Time() + double(seconds), every});
+void Behaviour::CallLater(const Listener<>& call, float seconds, float repeatInterval) {
+  World::Current().delayedCalls.push_back({this, call, Frame::Time() + double(seconds), repeatInterval});
 }
 void Behaviour::CancelDelayedCalls(const Listener<>& call) {
   for (auto& c : World::Current().delayedCalls)

@@ -49,9 +49,9 @@ class Behaviour : public Tracked {
   void StopRoutine(RoutineHandle handle);
   void StopRoutines();
   /// Runs `call` after the updates of the frame in which `seconds` have passed; 0 means this frame or the
-  /// next, never immediately. `every` repeats the call at that interval. Inactive objects are called too,
-  /// destroyed ones aren't.
-  void CallLater(const Listener<>& call, float seconds, float every = 0);
+  /// next, never immediately. Repeats the call every `repeatInterval` seconds, unless that is 0. Inactive
+  /// objects are called too, destroyed ones aren't.
+  void CallLater(const Listener<>& call, float seconds, float repeatInterval = 0);
   void CancelDelayedCalls(const Listener<>& call);
   void CancelDelayedCalls();
 

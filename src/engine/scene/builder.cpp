@@ -44,8 +44,8 @@ Behaviour& FindOrAddBehaviour(SceneObject& object, bool isFromTemplate, const Cl
 class Paths : public IPaths {
  public:
   using Roots = std::vector<std::unique_ptr<SceneObject>>;
-  Paths(SceneObject& from, const Roots* scene, bool hasMistakes)
-      : from(from), scene(scene), hasMistakes(hasMistakes) {}
+  Paths(SceneObject& from, const Roots* sceneRoots, bool hasMistakes)
+      : from(from), sceneRoots(sceneRoots), hasMistakes(hasMistakes) {}
 
   Tracked* Resolve(std::string_view path, std::string_view wanted, TypeTest isWanted,
                    const ReadContext& c) override {
@@ -82,11 +82,11 @@ class Paths : public IPaths {
  private:
   SceneObject& FollowPath(std::string_view path, const ReadContext& c) {
     SceneObject* object = &from;
-    if (scene && path.starts_with('/')) {  // "/Launcher" is an object of the scene
+    if (sceneRoots && path.starts_with('/')) {  // "/Launcher" is an object of the scene
       const std::string_view rootName = path.substr(1, path.find('/', 1) - 1);
-      const auto root =
-          std::find_if(scene->begin(), scene->end(), [&](auto& o) { return o->Name() == rootName; });
-      if (root == scene->end()) FailMissing(c, "the scene has no top object " + Quoted(rootName));
+      const auto root = std::find_if(sceneRoots->begin(), sceneRoots->end(),
+                                     [&](auto& o) { return o->Name() == rootName; });
+      if (root == sceneRoots->end()) FailMissing(c, "the scene has no top object " + Quoted(rootName));
       object = root->get();
       path.remove_prefix(std::min(rootName.size() + 2, path.size()));
     }
@@ -101,7 +101,7 @@ class Paths : public IPaths {
   }
 
   SceneObject& from;
-  const Roots* scene;
+  const Roots* sceneRoots;  // null for a template
   bool hasMistakes;
 };
 }  // namespace

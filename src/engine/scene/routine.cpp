@@ -14,21 +14,21 @@ namespace {
 class FramePool {
  public:
   void* Allocate(std::size_t size) {
-    const std::size_t c = SizeClass(size);
-    if (c >= sizeClasses) return ::operator new(size);
-    if (!freeFrames[c]) AddFrames(c);
-    return std::exchange(freeFrames[c], freeFrames[c]->next);
+    const std::size_t sizeClass = SizeClass(size);
+    if (sizeClass >= sizeClassCount) return ::operator new(size);
+    if (!freeFrames[sizeClass]) AddFrames(sizeClass);
+    return std::exchange(freeFrames[sizeClass], freeFrames[sizeClass]->next);
   }
   void Free(void* frame, std::size_t size) {
-    const std::size_t c = SizeClass(size);
-    if (c >= sizeClasses)
+    const std::size_t sizeClass = SizeClass(size);
+    if (sizeClass >= sizeClassCount)
       ::operator delete(frame);
     else
-      freeFrames[c] = ::new (frame) FreeFrame{freeFrames[c]};
+      freeFrames[sizeClass] = ::new (frame) FreeFrame{freeFrames[sizeClass]};
   }
 
  private:
-  static constexpr std::size_t unit = 64, sizeClasses = 64;
+  static constexpr std::size_t unit = 64, sizeClassCount = 64;
   struct FreeFrame {
     FreeFrame* next;
   };
@@ -40,10 +40,10 @@ class FramePool {
     for (std::size_t i = 0; i < count; ++i)
       freeFrames[sizeClass] = ::new (block + i * bytes) FreeFrame{freeFrames[sizeClass]};
   }
-  FreeFrame* freeFrames[sizeClasses] = {};  // a list for each size
+  FreeFrame* freeFrames[sizeClassCount] = {};  // a list for each size
   std::vector<std::unique_ptr<std::byte[]>> blocks;
 };
-FramePool& Frames() {
+FramePool& CoroutineFrames() {
   static FramePool pool;
   return pool;
 }
@@ -57,8 +57,8 @@ bool IsMemberFunctionOf(const Routines::Entry& routine, const Tracked& object) {
 }
 }  // namespace
 
-void* Routine::promise_type::operator new(std::size_t size) { return Frames().Allocate(size); }
-void Routine::promise_type::operator delete(void* p, std::size_t size) { Frames().Free(p, size); }
+void* Routine::promise_type::operator new(std::size_t size) { return CoroutineFrames().Allocate(size); }
+void Routine::promise_type::operator delete(void* p, std::size_t size) { CoroutineFrames().Free(p, size); }
 
 void Routine::promise_type::unhandled_exception() {
   Log::Exception(IsOrphaned() ? nullptr : Detail::slots[selfSlot].object);
@@ -126,8 +126,8 @@ void Routines::Step(bool endOfFrame) {
       End(handle.index);
       continue;
     }
-    const bool beganWaitingNow = e->waitingSince == Frame::Number();
-    if (beganWaitingNow && e->wait != Wait::EndOfFrame) continue;  // it waits for the next frame at least
+    const bool beganInThisFrame = e->waitingSince == Frame::Number();
+    if (beganInThisFrame && e->wait != Wait::EndOfFrame) continue;  // it waits for the next frame at least
     bool due = false;
     switch (e->wait) {
       case Wait::Frame: due = !endOfFrame; break;

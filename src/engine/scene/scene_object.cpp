@@ -120,15 +120,16 @@ void SceneObject::MoveToParent(SceneObject* newParent) {
 }
 
 std::size_t SceneObject::Index() const {
-  auto& all = const_cast<SceneObject*>(this)->Siblings();
+  auto& siblings = const_cast<SceneObject*>(this)->Siblings();
   return static_cast<std::size_t>(
-      std::find_if(all.begin(), all.end(), [this](auto& o) { return o.get() == this; }) - all.begin());
+      std::find_if(siblings.begin(), siblings.end(), [this](auto& o) { return o.get() == this; }) -
+      siblings.begin());
 }
 
 void SceneObject::SetIndex(std::size_t index) {
-  auto& all = Siblings();
-  const auto from = all.begin() + static_cast<std::ptrdiff_t>(Index());
-  const auto to = all.begin() + static_cast<std::ptrdiff_t>(std::min(index, all.size() - 1));
+  auto& siblings = Siblings();
+  const auto from = siblings.begin() + static_cast<std::ptrdiff_t>(Index());
+  const auto to = siblings.begin() + static_cast<std::ptrdiff_t>(std::min(index, siblings.size() - 1));
   if (from < to)
     std::rotate(from, from + 1, to + 1);
   else
@@ -159,8 +160,9 @@ std::uint32_t SceneObject::HierarchyIndex() const {
 Behaviour& SceneObject::Add(const ClassInfo& info) {
   Require(info.make != nullptr, "this class can't be added to an object");
   // Adds the behaviour that this one needs, unless the object has it already.
-  if (info.needs && std::none_of(behaviours.begin(), behaviours.end(),
-                                 [&info](auto& own) { return own->Alive() && own->Class().Is(*info.needs); }))
+  if (info.needs && std::none_of(behaviours.begin(), behaviours.end(), [&info](auto& existing) {
+        return existing->Alive() && existing->Class().Is(*info.needs);
+      }))
     Add(*info.needs);
   auto owned = std::unique_ptr<Behaviour>(static_cast<Behaviour*>(info.make()));
   Behaviour& b = *owned;

@@ -29,7 +29,7 @@ struct SceneLoad::Job {
   std::size_t builtLines = 0;  // lines of `text` that are built so far
 
   void StartBuilding();
-  void Continue(const Assets::Slice* slice);
+  void Continue(const Assets::TimeSlice* slice);
   void UpdateProgress();
   void AddToWorld();
 };
@@ -78,11 +78,11 @@ void Job::StartBuilding() {
 }
 
 /// Continues to build the scene, until it is ready or the time slice is over. Without a slice, builds all.
-void Job::Continue(const Assets::Slice* slice) {
+void Job::Continue(const Assets::TimeSlice* slice) {
   try {
     if (!text) StartBuilding();
     const auto& lines = text->Lines();
-    while (!slice || !slice->Over()) {
+    while (!slice || !slice->IsOver()) {
       if (builtLines < lines.size()) {
         builder->MakeRoot(lines[builtLines]);
         ++builtLines;
@@ -93,7 +93,7 @@ void Job::Continue(const Assets::Slice* slice) {
       }
       UpdateProgress();
     }
-  } catch (const Assets::Slice::Ended&) {  // the time slice is over: the next call continues
+  } catch (const Assets::TimeSlice::Ended&) {  // the time slice is over: the next call continues
   } catch (...) {
     Log::Exception(nullptr);
     stage = Stage::Failed;
@@ -145,7 +145,7 @@ void UnloadScene(std::string_view name) { AddJob(name, Job::Kind::Unload); }
 
 /// Builds the scene completely (LoadScene), or until this frame's time for loading in the background is over
 /// (LoadSceneInBackground). All background jobs share this time: the first of them creates the slice.
-static void BuildInThisFrame(Job& job, std::optional<Assets::Slice>& backgroundTimeSlice) {
+static void BuildInThisFrame(Job& job, std::optional<Assets::TimeSlice>& backgroundTimeSlice) {
   if (job.inOneFrame) {
     // As long as a slice exists, it limits the loading of all assets, and so would interrupt this job.
     backgroundTimeSlice.reset();
@@ -157,7 +157,7 @@ static void BuildInThisFrame(Job& job, std::optional<Assets::Slice>& backgroundT
 }
 
 /// Builds the scene. When it is ready, waits for AddWhenLoaded, and then adds it to the world.
-static void ContinueLoading(Job& job, std::optional<Assets::Slice>& backgroundTimeSlice) {
+static void ContinueLoading(Job& job, std::optional<Assets::TimeSlice>& backgroundTimeSlice) {
   if (job.stage == Job::Stage::Building) BuildInThisFrame(job, backgroundTimeSlice);
   if (job.stage == Job::Stage::Ready && job.addWhenLoaded) job.AddToWorld();
 }
@@ -173,7 +173,7 @@ void StepScenes() {
   FreeAssetsOfRemovedScenes();
   auto& jobs = CurrentQueue().jobs;
   const std::size_t n = jobs.size();  // jobs that are added from now on wait for the next frame
-  std::optional<Assets::Slice> backgroundTimeSlice;  // shared by all scenes that load in the background
+  std::optional<Assets::TimeSlice> backgroundTimeSlice;  // shared by all scenes that load in the background
   for (std::size_t i = 0; i < n; ++i) {
     const auto job = jobs[i];
     if (job->kind == Job::Kind::Unload) {

@@ -56,7 +56,7 @@ class Template {
   }
   T& Instantiate(const Placement& placement = {}) const {
     Require(original, "can't copy an empty template");
-    return *Part(Engine::Instantiate(tree->Root(), placement));
+    return *FindInRoot(Engine::Instantiate(tree->Root(), placement));
   }
   const Asset<ObjectTree>& Tree() const { return tree; }
   friend bool operator==(const Template& a, const Template& b) { return a.tree == b.tree; }
@@ -72,8 +72,8 @@ class Template {
 
  private:
   explicit Template(Asset<ObjectTree> from)
-      : tree(std::move(from)), original(tree ? Part(tree->Root()) : nullptr) {}
-  static T* Part(SceneObject& root) {
+      : tree(std::move(from)), original(tree ? FindInRoot(tree->Root()) : nullptr) {}
+  static T* FindInRoot(SceneObject& root) {
     if constexpr (std::is_same_v<T, SceneObject>)
       return &root;
     else

@@ -136,7 +136,7 @@ SceneObject* World::FindByName(std::string_view name) const {
 }
 
 // Calls Started(). Until then a behaviour is neither updated nor drawn.
-void World::StartPending() {
+void World::StartWaitingBehaviours() {
   for (std::size_t i = 0; i < waitingToStart.size(); ++i) {
     Behaviour* b = waitingToStart[i].Get();
     if (!b) continue;
@@ -153,14 +153,14 @@ void World::StartPending() {
 }
 
 // Adds the behaviour after all others with the same or a lower class order.
-void World::InsertByOrder(List& list, Behaviour& b) {
+void World::InsertByOrder(BehaviourList& list, Behaviour& b) {
   auto at = list.end();
   while (at != list.begin() && (!*(at - 1) || (*(at - 1))->info->order > b.info->order)) --at;
   list.insert(at, &b);
 }
 
 // Calls the function of all enabled behaviours whose class has an order below 0 (`early`), or of all others.
-void World::CallEach(List& list, void (Behaviour::*function)(), bool early) {
+void World::CallEach(BehaviourList& list, void (Behaviour::*function)(), bool early) {
   const std::size_t n = list.size();
   for (std::size_t i = 0; i < n; ++i) {
     Behaviour* b = list[i].Get();
@@ -169,7 +169,7 @@ void World::CallEach(List& list, void (Behaviour::*function)(), bool early) {
 }
 
 void World::RunEarlyUpdates() {
-  StartPending();
+  StartWaitingBehaviours();
   CallEach(withUpdate, &Behaviour::Update, /*early=*/true);
 }
 void World::RunPhysicsCallbacks() {
@@ -177,7 +177,7 @@ void World::RunPhysicsCallbacks() {
   CallEach(withPhysicsStep, &Behaviour::PhysicsStep, /*early=*/false);
 }
 void World::RunUpdates() {
-  StartPending();
+  StartWaitingBehaviours();
   CallEach(withUpdate, &Behaviour::Update, /*early=*/false);
 }
 
@@ -193,8 +193,8 @@ void World::RunDelayedCalls() {
   for (const std::size_t i : dueCalls) {
     const DelayedCall call = delayedCalls[i];  // a copy, as the listener may add calls
     if (!call.owner) continue;  // an earlier call has destroyed the owner or cancelled this call
-    if (call.every > 0)
-      delayedCalls[i].dueTime += double(call.every);
+    if (call.repeatInterval > 0)
+      delayedCalls[i].dueTime += double(call.repeatInterval);
     else
       delayedCalls[i].owner = nullptr;  // removed below
     CatchAndLog(call.owner.Get(), [&] { call.listener(); });
@@ -203,7 +203,7 @@ void World::RunDelayedCalls() {
 }
 
 void World::RunLateUpdates() {
-  StartPending();
+  StartWaitingBehaviours();
   CallEach(withLateUpdate, &Behaviour::LateUpdate, /*early=*/true);
   CallEach(withLateUpdate, &Behaviour::LateUpdate, /*early=*/false);
 }
@@ -223,13 +223,13 @@ void World::FreeDestroyed() {
   }
   dyingObjects.clear();
   std::erase_if(scenes, [](auto& s) { return !s->Alive() && s->roots.empty(); });
-  for (List* list : {&withUpdate, &withLateUpdate, &withPhysicsStep})
+  for (BehaviourList* list : {&withUpdate, &withLateUpdate, &withPhysicsStep})
     std::erase_if(*list, [](auto& b) { return !b; });  // Refs to destroyed behaviours are null
 }
 
 // Calls Disabled() on the behaviours of an inactive object that are still enabled. This happens if the object
 // is destroyed by the Disabled() callback of its first behaviour, before the others are disabled.
-void World::DisableEnabledBehaviours(SceneObject& object) {
+void World::DisableRemainingBehaviours(SceneObject& object) {
   for (std::size_t i = 0; i < object.behaviours.size(); ++i)  // by index, as a callback may add behaviours
     if (Behaviour* b = object.behaviours[i].get(); b->Alive()) b->UpdateEnabled();
 }
@@ -245,7 +245,7 @@ void World::CallDestroyed(SceneObject& object) {
 }
 
 void World::CallDestroyedInSubtree(SceneObject& object) {
-  DisableEnabledBehaviours(object);
+  DisableRemainingBehaviours(object);
   CallDestroyed(object);
   for (std::size_t i = 0; i < object.children.size();) {
     SceneObject* child = object.children[i].get();

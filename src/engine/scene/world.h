@@ -84,18 +84,18 @@ class World {
     Ref<Behaviour> owner;
     Listener<> listener;
     double dueTime;
-    float every;
+    float repeatInterval;
   };
-  using List = std::vector<Ref<Behaviour>>;
+  using BehaviourList = std::vector<Ref<Behaviour>>;
 
-  void StartPending();
+  void StartWaitingBehaviours();
   void NotifyChanged(std::size_t first);
   void UpdateHierarchyIndexes();  // updates the HierarchyIndex() of all objects, if necessary
-  static void InsertByOrder(List& list, Behaviour& behaviour);
-  static void CallEach(List& list, void (Behaviour::*function)(), bool early);
+  static void InsertByOrder(BehaviourList& list, Behaviour& behaviour);
+  static void CallEach(BehaviourList& list, void (Behaviour::*function)(), bool early);
   static void Destroy(SceneObject* object);
   static void Destroy(Behaviour* behaviour);
-  static void DisableEnabledBehaviours(SceneObject& object);
+  static void DisableRemainingBehaviours(SceneObject& object);
   static void CallDestroyed(SceneObject& object);
   static void CallDestroyedInSubtree(SceneObject& object);
   static void MarkSubtreeDestroyed(SceneObject& object);
@@ -103,9 +103,9 @@ class World {
 
   std::vector<std::unique_ptr<Scene>> scenes;
   Scene *activeScene = nullptr, *foreverScene = nullptr;
-  List withUpdate, withLateUpdate, withPhysicsStep;  // behaviours that override these functions
-  List waitingToStart;
-  List changedBehaviours;  // behaviours of objects that have just become active or inactive; a stack
+  BehaviourList withUpdate, withLateUpdate, withPhysicsStep;  // behaviours that override these functions
+  BehaviourList waitingToStart;
+  BehaviourList changedBehaviours;  // behaviours of objects that have just become active or inactive; a stack
   std::vector<DelayedCall> delayedCalls;
   std::vector<std::size_t> dueCalls;  // indexes in `delayedCalls`
   std::vector<SceneObject*> dyingObjects;

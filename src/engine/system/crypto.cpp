@@ -17,25 +17,25 @@ namespace {
 unsigned char* Bytes(std::string& s) { return reinterpret_cast<unsigned char*>(s.data()); }
 const unsigned char* Bytes(std::string_view s) { return reinterpret_cast<const unsigned char*>(s.data()); }
 
-std::string Digest(const EVP_MD* kind, std::string_view bytes) {
-  std::string digest(static_cast<std::size_t>(EVP_MD_get_size(kind)), '\0');
-  Require(EVP_Digest(bytes.data(), bytes.size(), Bytes(digest), nullptr, kind, nullptr) == 1,
+std::string Digest(const EVP_MD* algorithm, std::string_view bytes) {
+  std::string digest(static_cast<std::size_t>(EVP_MD_get_size(algorithm)), '\0');
+  Require(EVP_Digest(bytes.data(), bytes.size(), Bytes(digest), nullptr, algorithm, nullptr) == 1,
           "can't compute the digest");
   return digest;
 }
 
-std::optional<std::string> Cipher(bool encrypt, std::string_view bytes, std::string_view key,
-                                  std::string_view iv) {
+std::optional<std::string> RunCipher(bool encrypt, std::string_view bytes, std::string_view key,
+                                     std::string_view iv) {
   Require(key.size() == 32 && iv.size() == 16, "AES-256 needs a key of 32 bytes and an IV of 16 bytes");
   const std::unique_ptr<EVP_CIPHER_CTX, decltype(&EVP_CIPHER_CTX_free)> cipher(EVP_CIPHER_CTX_new(),
                                                                                &EVP_CIPHER_CTX_free);
   std::string result(bytes.size() + 16, '\0');
-  int length = 0, rest = 0;
+  int length = 0, finalLength = 0;
   if (!EVP_CipherInit_ex(cipher.get(), EVP_aes_256_cbc(), nullptr, Bytes(key), Bytes(iv), encrypt) ||
       !EVP_CipherUpdate(cipher.get(), Bytes(result), &length, Bytes(bytes), static_cast<int>(bytes.size())) ||
-      !EVP_CipherFinal_ex(cipher.get(), Bytes(result) + length, &rest))
+      !EVP_CipherFinal_ex(cipher.get(), Bytes(result) + length, &finalLength))
     return {};
-  result.resize(static_cast<std::size_t>(length + rest));
+  result.resize(static_cast<std::size_t>(length + finalLength));
   return result;
 }
 }  // namespace
@@ -92,13 +92,13 @@ std::string DeriveKey(std::string_view password, std::string_view salt, int roun
 }
 
 std::string Encrypt(std::string_view bytes, std::string_view key, std::string_view iv) {
-  auto cipher = Cipher(true, bytes, key, iv);
+  auto cipher = RunCipher(/*encrypt=*/true, bytes, key, iv);
   Require(cipher.has_value(), "can't encrypt");
   return *std::move(cipher);
 }
 
 std::optional<std::string> Decrypt(std::string_view bytes, std::string_view key, std::string_view iv) {
-  return Cipher(false, bytes, key, iv);
+  return RunCipher(/*encrypt=*/false, bytes, key, iv);
 }
 
 std::string ToBase64(std::string_view bytes) {

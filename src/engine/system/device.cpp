@@ -25,10 +25,10 @@
 namespace Engine {
 
 namespace {
-struct Name {
+struct LanguageName {
   const char *code, *english;
 };
-constexpr Name languages[] = {
+constexpr LanguageName languages[] = {
     {"af", "Afrikaans"},  {"ar", "Arabic"},     {"be", "Belarusian"}, {"bg", "Bulgarian"},
     {"bs", "Bosnian"},    {"ca", "Catalan"},    {"cs", "Czech"},      {"cy", "Welsh"},
     {"da", "Danish"},     {"de", "German"},     {"el", "Greek"},      {"en", "English"},
@@ -82,9 +82,9 @@ std::string DesktopLocale() {
 }  // namespace
 
 std::string Device::System() {
-  utsname facts{};
-  uname(&facts);
-  return std::string(SDL_GetPlatform()) + ' ' + facts.release;
+  utsname systemInfo{};
+  uname(&systemInfo);
+  return std::string(SDL_GetPlatform()) + ' ' + systemInfo.release;
 }
 
 std::string Device::Model() {
@@ -160,23 +160,24 @@ bool Device::Open(const std::string& address) {
 std::string Device::PicturesFolder() {
   if (Simulation::Running()) return {};
   const std::string name = "XDG_PICTURES_DIR", home = EnvironmentVariable("HOME"),
-                    config = EnvironmentVariable("XDG_CONFIG_HOME");
+                    configFolder = EnvironmentVariable("XDG_CONFIG_HOME");
   std::string folder = EnvironmentVariable(name);
-  std::istringstream list(
-      Files::Read((config.empty() ? home + "/.config" : config) + "/user-dirs.dirs").value_or(""));
-  for (std::string line; std::getline(list, line);) {
+  std::istringstream userFolders(
+      Files::Read((configFolder.empty() ? home + "/.config" : configFolder) + "/user-dirs.dirs")
+          .value_or(""));
+  for (std::string line; std::getline(userFolders, line);) {
     std::istringstream words(line);
     std::string key;
     if (std::getline(words >> std::ws, key, '=') && key == name) words >> std::quoted(folder);
   }
   if (folder.starts_with("$HOME")) folder.replace(0, 5, home);
-  std::error_code none;
-  const bool exists = folder.starts_with('/') && std::filesystem::is_directory(folder, none);
-  return exists && !std::filesystem::equivalent(folder, home, none) ? folder : "";
+  std::error_code ignored;
+  const bool exists = folder.starts_with('/') && std::filesystem::is_directory(folder, ignored);
+  return exists && !std::filesystem::equivalent(folder, home, ignored) ? folder : "";
 }
 
 void Device::OpenFolder(const std::string& path) {
-  std::string& address = State::Get<LastOpenedAddress>().address = "file://";
+  std::string& address = State::Get<LastOpenedAddress>().address = "file://";  // LastOpened() returns it, too
   for (const char letter : path) address += letter == '/' ? "/" : EscapeForAddress({&letter, 1});
   if (HasDisplay() && SDL_OpenURL(address.c_str()) != 0)
     Log::Error("can't open " + address + ": " + SDL_GetError());

@@ -36,15 +36,15 @@ namespace {
 class File {
  public:
   File(const std::string& path, int flags, mode_t rights = 0600)
-      : number(::open(path.c_str(), flags | O_CLOEXEC, rights)) {}
+      : descriptor(::open(path.c_str(), flags | O_CLOEXEC, rights)) {}
   ~File() { Close(); }
   File(const File&) = delete;
   File& operator=(const File&) = delete;
-  bool Open() const { return number >= 0; }
+  bool IsOpen() const { return descriptor >= 0; }
   bool Close() {
-    if (!Open()) return true;
-    const int closing = number;
-    number = -1;
+    if (!IsOpen()) return true;
+    const int closing = descriptor;
+    descriptor = -1;
     return ::close(closing) == 0;
   }
 
@@ -54,7 +54,7 @@ class File {
       return false;
     }
     while (!bytes.empty()) {
-      const ssize_t written = ::write(number, bytes.data(), bytes.size());
+      const ssize_t written = ::write(descriptor, bytes.data(), bytes.size());
       if (written < 0 && errno == EINTR) continue;
       if (written <= 0) return false;
       bytes.remove_prefix(static_cast<std::size_t>(written));
@@ -63,22 +63,22 @@ class File {
   }
   /// Returns false only if the file is already locked. A lock ends when the file is closed, or when the
   /// process is killed.
-  bool Lock() { return ::flock(number, LOCK_EX | LOCK_NB) == 0 || errno != EWOULDBLOCK; }
+  bool Lock() { return ::flock(descriptor, LOCK_EX | LOCK_NB) == 0 || errno != EWOULDBLOCK; }
   /// Waits until the file is on the disk. Simulations skip this, as they simulate no power cuts.
-  bool Flush() { return Simulation::Running() || ::fsync(number) == 0; }
+  bool Flush() { return Simulation::Running() || ::fsync(descriptor) == 0; }
 
   bool Read(std::string& bytes) {
     struct stat facts {};
-    if (::fstat(number, &facts) != 0) return false;
+    if (::fstat(descriptor, &facts) != 0) return false;
     std::size_t length = 0;
     // One byte more than the file needs. If the buffer got full, the loop below would double it.
     bytes.resize(static_cast<std::size_t>(facts.st_size) + 1);
     for (;;) {
-      const ssize_t got = ::read(number, bytes.data() + length, bytes.size() - length);
-      if (got < 0 && errno == EINTR) continue;
-      if (got < 0) return false;
-      if (got == 0) break;
-      length += static_cast<std::size_t>(got);
+      const ssize_t bytesRead = ::read(descriptor, bytes.data() + length, bytes.size() - length);
+      if (bytesRead < 0 && errno == EINTR) continue;
+      if (bytesRead < 0) return false;
+      if (bytesRead == 0) break;
+      length += static_cast<std::size_t>(bytesRead);
       if (length == bytes.size()) bytes.resize(length * 2);
     }
     bytes.resize(length);
@@ -86,7 +86,7 @@ class File {
   }
 
  private:
-  int number;
+  int descriptor;
 };
 
 constexpr const char* sharedName = ".services";  // no profile's name begins with a dot
@@ -261,7 +261,7 @@ std::string NextChangeFile(const Folders& folders, const std::string& path, std:
 /// Writes the new content of the file at `path` to `changeFile`.
 bool WriteChangeFile(const std::string& changeFile, const std::string& path, std::string_view content) {
   File file(changeFile, O_WRONLY | O_CREAT | O_TRUNC);
-  if (file.Open() && file.Write(content) && file.Close()) return true;
+  if (file.IsOpen() && file.Write(content) && file.Close()) return true;
   GiveUpChange(path, changeFile);
   return false;
 }
@@ -464,7 +464,7 @@ std::optional<std::string> Read(const std::string& path) {
   if (const PendingChange* change = FindPendingChange(path)) return change->newContent;
   File file(path, O_RDONLY);
   std::string bytes;
-  if (!file.Open() || !file.Read(bytes)) return {};
+  if (!file.IsOpen() || !file.Read(bytes)) return {};
   return bytes;
 }
 
@@ -489,7 +489,7 @@ bool WriteKeepingOlderCopy(const std::string& path, std::string_view bytes) {
 bool WriteNew(const std::string& path, std::string_view bytes) {
   if (!Simulation::AllowsWrite()) return false;
   File file(path, O_WRONLY | O_CREAT | O_EXCL, 0666);  // minus the player's umask
-  const bool isCreated = file.Open();
+  const bool isCreated = file.IsOpen();
   if (isCreated && file.Write(bytes) && file.Flush() && file.Close()) return true;
   const int error = errno;
   if (isCreated) ::unlink(path.c_str());

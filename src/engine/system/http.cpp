@@ -89,7 +89,7 @@ struct HttpRequest::Exchange {
   std::atomic<float> progress = 0;
   std::atomic<bool> cancelled = false, returned = false;
 
-  HttpReply incomingReply;  // only HttpThread uses this until it has called Return
+  HttpReply incomingReply;  // only HttpThread uses this until it has called ReturnToMainThread
   curl_slist* headers = nullptr;
   char curlError[CURL_ERROR_SIZE] = "";
 };
@@ -100,71 +100,73 @@ class HttpThread {
   using Exchange = HttpRequest::Exchange;
 
   HttpThread() {
-    static const CURLcode once = curl_global_init(CURL_GLOBAL_DEFAULT);
-    Require(once == CURLE_OK, "can't start libcurl");
-    all = curl_multi_init();
+    static const CURLcode initResult = curl_global_init(CURL_GLOBAL_DEFAULT);
+    Require(initResult == CURLE_OK, "can't start libcurl");
+    multiHandle = curl_multi_init();
     thread = StartWorker([this] { Run(); });
   }
   ~HttpThread() {
     ending = true;
-    curl_multi_wakeup(all);
+    curl_multi_wakeup(multiHandle);
     thread.join();
-    curl_multi_cleanup(all);
+    curl_multi_cleanup(multiHandle);
   }
 
-  void Take(std::shared_ptr<Exchange> exchange) {
+  void Add(std::shared_ptr<Exchange> exchange) {
     {
       std::lock_guard lock(guard);
       newExchanges.push_back(std::move(exchange));
     }
-    curl_multi_wakeup(all);
+    curl_multi_wakeup(multiHandle);
   }
-  void Wake() { curl_multi_wakeup(all); }
+  void Wake() { curl_multi_wakeup(multiHandle); }
 
  private:
-  struct Running {
-    CURL* transfer;
+  struct Transfer {
+    CURL* easyHandle;
     std::shared_ptr<Exchange> exchange;
   };
 
   void Run() {
     while (!ending) {
-      Begin();
+      StartNewTransfers();
       int running = 0;
-      curl_multi_perform(all, &running);
+      curl_multi_perform(multiHandle, &running);
       int left = 0;
-      while (const CURLMsg* message = curl_multi_info_read(all, &left))
-        if (message->msg == CURLMSG_DONE) End(message->easy_handle, message->data.result);
+      while (const CURLMsg* message = curl_multi_info_read(multiHandle, &left))
+        if (message->msg == CURLMSG_DONE) FinishTransfer(message->easy_handle, message->data.result);
       CloseCancelled();
-      curl_multi_poll(all, nullptr, 0, 60000, nullptr);
+      curl_multi_poll(multiHandle, nullptr, 0, 60000, nullptr);
     }
-    while (!transfers.empty()) Return(Close(transfers.size() - 1));
+    while (!transfers.empty()) ReturnToMainThread(RemoveTransfer(transfers.size() - 1));
   }
 
-  void Begin() {
-    std::vector<std::shared_ptr<Exchange>> starting;
+  void StartNewTransfers() {
+    std::vector<std::shared_ptr<Exchange>> startingExchanges;
     {
       std::lock_guard lock(guard);
-      starting.swap(newExchanges);
+      startingExchanges.swap(newExchanges);
     }
-    for (auto& exchange : starting) {
+    for (auto& exchange : startingExchanges) {
       if (exchange->ReadsFile()) {
         ReadFromPackage(*exchange);
-        Return(std::move(exchange));
+        ReturnToMainThread(std::move(exchange));
       } else {
-        // Waits until all written files are on the disk. After a power cut, the game must still know what it
-        // has told the server.
+        // Waits until all written files are on the disk. After a power cut, the game must still know
+        // what it has told the server.
         exchange->saved.wait();
-        transfers.push_back({Open(*exchange), exchange});
-        curl_multi_add_handle(all, transfers.back().transfer);
+        transfers.push_back({CreateEasyHandle(*exchange), exchange});
+        curl_multi_add_handle(multiHandle, transfers.back().easyHandle);
       }
     }
   }
 
-  static CURL* Open(Exchange& exchange) {
+  static CURL* CreateEasyHandle(Exchange& exchange) {
     const HttpCall& call = exchange.call;
-    CURL* transfer = curl_easy_init();
-    const auto set = [transfer](CURLoption option, auto value) { curl_easy_setopt(transfer, option, value); };
+    CURL* easyHandle = curl_easy_init();
+    const auto set = [easyHandle](CURLoption option, auto value) {
+      curl_easy_setopt(easyHandle, option, value);
+    };
     set(CURLOPT_URL, call.address.c_str());
     set(CURLOPT_PROTOCOLS_STR, "http,https");
     set(CURLOPT_REDIR_PROTOCOLS_STR, call.address.starts_with("http:") ? "http,https" : "https");
@@ -189,17 +191,17 @@ class HttpThread {
     }
     set(CURLOPT_HTTPHEADER, exchange.headers);
 
-    set(CURLOPT_HEADERFUNCTION, &TakeHeader);
+    set(CURLOPT_HEADERFUNCTION, &OnHeader);
     set(CURLOPT_HEADERDATA, &exchange);
-    set(CURLOPT_WRITEFUNCTION, &TakeBody);
+    set(CURLOPT_WRITEFUNCTION, &OnBody);
     set(CURLOPT_WRITEDATA, &exchange);
     set(CURLOPT_NOPROGRESS, 0L);
-    set(CURLOPT_XFERINFOFUNCTION, &TakeProgress);
+    set(CURLOPT_XFERINFOFUNCTION, &OnProgress);
     set(CURLOPT_XFERINFODATA, &exchange);
-    return transfer;
+    return easyHandle;
   }
 
-  static std::size_t TakeHeader(const char* text, std::size_t, std::size_t length, void* to) {
+  static std::size_t OnHeader(const char* text, std::size_t, std::size_t length, void* to) {
     auto& reply = static_cast<Exchange*>(to)->incomingReply;
     std::string_view line(text, length);
     line = line.substr(0, line.find_last_not_of(" \t\r\n") + 1);
@@ -214,13 +216,13 @@ class HttpThread {
     }
     return length;
   }
-  static std::size_t TakeBody(const char* bytes, std::size_t, std::size_t length, void* to) {
+  static std::size_t OnBody(const char* bytes, std::size_t, std::size_t length, void* to) {
     std::string& body = static_cast<Exchange*>(to)->incomingReply.body;
     if (length > longestBody - body.size()) return 0;  // ends the transfer with an error
     body.append(bytes, length);
     return length;
   }
-  static int TakeProgress(void* to, curl_off_t expected, curl_off_t arrived, curl_off_t, curl_off_t) {
+  static int OnProgress(void* to, curl_off_t expected, curl_off_t arrived, curl_off_t, curl_off_t) {
     // Without a length from the server, progress comes ever closer to the end but never reaches it.
     const double whole = expected > 0 ? static_cast<double>(expected) : static_cast<double>(arrived) + 65536;
     auto& exchange = *static_cast<Exchange*>(to);
@@ -228,30 +230,30 @@ class HttpThread {
     return exchange.cancelled;
   }
 
-  void End(CURL* transfer, CURLcode result) {
+  void FinishTransfer(CURL* easyHandle, CURLcode result) {
     std::size_t i = 0;
-    while (transfers[i].transfer != transfer) ++i;
+    while (transfers[i].easyHandle != easyHandle) ++i;
     const Exchange& exchange = *transfers[i].exchange;
     HttpReply& reply = transfers[i].exchange->incomingReply;
     long status = 0;
-    curl_easy_getinfo(transfer, CURLINFO_RESPONSE_CODE, &status);
+    curl_easy_getinfo(easyHandle, CURLINFO_RESPONSE_CODE, &status);
     if (result != CURLE_OK)
       reply.error = *exchange.curlError ? exchange.curlError : curl_easy_strerror(result);
     else if (status >= 400)
       reply.error = reply.Header("STATUS").substr(reply.Header("STATUS").find(' ') + 1);
-    Return(Close(i));
+    ReturnToMainThread(RemoveTransfer(i));
   }
 
   void CloseCancelled() {
     for (std::size_t i = transfers.size(); i-- > 0;)
-      if (transfers[i].exchange->cancelled) Return(Close(i));
+      if (transfers[i].exchange->cancelled) ReturnToMainThread(RemoveTransfer(i));
   }
 
-  std::shared_ptr<Exchange> Close(std::size_t i) {
-    const Running ended = std::move(transfers[i]);
+  std::shared_ptr<Exchange> RemoveTransfer(std::size_t i) {
+    const Transfer ended = std::move(transfers[i]);
     transfers.erase(transfers.begin() + static_cast<std::ptrdiff_t>(i));
-    curl_multi_remove_handle(all, ended.transfer);
-    curl_easy_cleanup(ended.transfer);
+    curl_multi_remove_handle(multiHandle, ended.easyHandle);
+    curl_easy_cleanup(ended.easyHandle);
     curl_slist_free_all(ended.exchange->headers);
     return ended.exchange;
   }
@@ -260,12 +262,12 @@ class HttpThread {
     namespace fs = std::filesystem;
     std::string_view path = exchange.call.address;
     path.remove_prefix(path.starts_with("file://") ? 7 : 5);
-    std::error_code none;
-    const fs::path package = fs::canonical(exchange.package, none), file = fs::canonical(path, none);
-    const bool inside =
+    std::error_code ignored;
+    const fs::path package = fs::canonical(exchange.package, ignored), file = fs::canonical(path, ignored);
+    const bool isInPackage =
         !package.empty() &&
         std::mismatch(package.begin(), package.end(), file.begin(), file.end()).first == package.end();
-    auto bytes = inside ? Files::Read(file) : std::nullopt;
+    auto bytes = isInPackage ? Files::Read(file) : std::nullopt;
     if (bytes)
       exchange.incomingReply.body = *std::move(bytes);
     else
@@ -273,18 +275,18 @@ class HttpThread {
   }
 
   /// Hands the exchange back to the main thread, where the objects that its callback holds must be destroyed.
-  static void Return(std::shared_ptr<Exchange> exchange) {
+  static void ReturnToMainThread(std::shared_ptr<Exchange> exchange) {
     Post([exchange] { exchange->End(std::move(exchange->incomingReply)); });
     exchange->returned = true;
     exchange->returned.notify_all();
   }
 
-  CURLM* all;
+  CURLM* multiHandle;
   std::thread thread;
   std::atomic<bool> ending = false;
   std::mutex guard;
   std::vector<std::shared_ptr<Exchange>> newExchanges;  // protected by `guard`
-  std::vector<Running> transfers;                       // only used by `thread`
+  std::vector<Transfer> transfers;                      // only used by `thread`
 };
 
 struct HttpRequest::RoutedRequests {
@@ -346,7 +348,7 @@ void HttpRequest::KeepExchangeUntilDone() {
 void HttpRequest::SendToThread() {
   exchange->package = Files::Package();
   exchange->saved = Files::WhenSaved();
-  State::Get<HttpThread>().Take(exchange);
+  State::Get<HttpThread>().Add(exchange);
   if (Simulation::Running()) exchange->returned.wait(false);  // until the reply has arrived
 }
 
@@ -396,10 +398,11 @@ HttpRoute* HttpRoute::Find(std::string_view address) {
 }
 
 std::string EscapeForAddress(std::string_view text) {
-  constexpr std::string_view plain = "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789-._~";
+  constexpr std::string_view unreserved =
+      "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789-._~";
   std::string escaped;
   for (const char c : text) {
-    if (plain.find(c) != plain.npos) {
+    if (unreserved.find(c) != unreserved.npos) {
       escaped += c;
     } else {
       escaped += '%';

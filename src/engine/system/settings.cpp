@@ -41,7 +41,7 @@ class SettingsFile {
   void SaveUnlessBusy() {
     if (!isChanged) return;
     const bool isBusy = saved.valid() && saved.wait_for(std::chrono::seconds(0)) != std::future_status::ready;
-    if (!isBusy || ++framesHeldBack == mostFramesHeldBack) Save();
+    if (!isBusy || ++framesHeldBack == maxFramesHeldBack) Save();
   }
 
   Value values = Value::object();
@@ -58,7 +58,7 @@ class SettingsFile {
   }
   std::string Text() const { return values.dump(2, ' ', false, Value::error_handler_t::replace); }
 
-  static constexpr int mostFramesHeldBack = 10;  // few, as unsaved changes are lost if the game is killed
+  static constexpr int maxFramesHeldBack = 10;  // few, as unsaved changes are lost if the game is killed
   std::string path;
   int framesHeldBack = 0;
   std::shared_future<void> saved;

@@ -21,10 +21,10 @@ constexpr std::size_t largestPacket = 65536;
 
 bool UdpSocket::Connect(const std::string& host, int port) {
   Close();
-  addrinfo wanted{};
-  wanted.ai_socktype = SOCK_DGRAM;
+  addrinfo hints{};
+  hints.ai_socktype = SOCK_DGRAM;
   addrinfo* found = nullptr;
-  if (getaddrinfo(host.c_str(), std::to_string(port).c_str(), &wanted, &found) != 0) return false;
+  if (getaddrinfo(host.c_str(), std::to_string(port).c_str(), &hints, &found) != 0) return false;
   const std::unique_ptr<addrinfo, decltype(&freeaddrinfo)> addresses(found, &freeaddrinfo);
   for (const addrinfo* a = found; a && !Connected(); a = a->ai_next) {
     // Connected() is true as soon as there is a socket. Close() ends that if the host can't be reached.

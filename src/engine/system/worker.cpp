@@ -11,7 +11,7 @@ Worker::~Worker() {
     std::lock_guard lock(guard);
     ending = true;
   }
-  changed.notify_all();
+  jobsChanged.notify_all();
   if (thread.joinable()) thread.join();
 }
 
@@ -21,13 +21,13 @@ void Worker::Run(std::function<void()> job) {
     std::lock_guard lock(guard);
     jobs.push_back(std::move(job));
   }
-  changed.notify_all();
+  jobsChanged.notify_all();
   if (Simulation::Running()) Finish();
 }
 
 void Worker::Finish() {
   std::unique_lock lock(guard);
-  changed.wait(lock, [this] { return jobs.empty(); });
+  jobsChanged.wait(lock, [this] { return jobs.empty(); });
 }
 
 bool Worker::Idle() {
@@ -39,7 +39,7 @@ bool Worker::Idle() {
 void Worker::RunJobs() {
   std::unique_lock lock(guard);
   for (;;) {
-    changed.wait(lock, [this] { return ending || !jobs.empty(); });
+    jobsChanged.wait(lock, [this] { return ending || !jobs.empty(); });
     if (jobs.empty()) return;
     // The job's place in the queue is removed last, as Finish() waits until the queue is empty.
     std::function<void()> job = std::move(jobs.front());
@@ -48,7 +48,7 @@ void Worker::RunJobs() {
     job = nullptr;  // destroys what the job has captured, before Finish() can return
     lock.lock();
     jobs.pop_front();
-    changed.notify_all();
+    jobsChanged.notify_all();
   }
 }
 

@@ -28,7 +28,7 @@ class Worker {
   void RunJobs();
 
   std::mutex guard;
-  std::condition_variable changed;
+  std::condition_variable jobsChanged;
   std::deque<std::function<void()>> jobs;  // the first one may be running
   bool ending = false;
   std::thread thread;

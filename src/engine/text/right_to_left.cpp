@@ -25,14 +25,14 @@ void UseArabicDigits(std::span<FriBidiChar> letters) {
 
 /// Turns the last blank within each line's limit into a line break.
 void BreakLines(std::span<FriBidiChar> letters, int maxLineLength) {
-  int start = 0, blank = -1;
+  int lineStart = 0, lastBlank = -1;
   for (int i = 0; i < int(letters.size()); ++i) {
-    if (letters[i] == ' ') blank = i;
+    if (letters[i] == ' ') lastBlank = i;
     if (letters[i] == '\n') {
-      start = i + 1;
-    } else if (i - start >= maxLineLength && blank >= start) {
-      letters[blank] = '\n';
-      start = blank + 1;
+      lineStart = i + 1;
+    } else if (i - lineStart >= maxLineLength && lastBlank >= lineStart) {
+      letters[lastBlank] = '\n';
+      lineStart = lastBlank + 1;
     }
   }
 }

@@ -38,7 +38,7 @@ struct Table {
   }
   void Import(std::string_view csv);
   void LoadTerms();
-  void ChooseFirstLanguage();
+  void ChooseInitialLanguage();
 };
 
 Table& LoadedTable() {
@@ -46,7 +46,7 @@ Table& LoadedTable() {
   if (!table.isLoaded) {
     table.isLoaded = true;
     table.LoadTerms();
-    table.ChooseFirstLanguage();
+    table.ChooseInitialLanguage();
   }
   return table;
 }
@@ -78,7 +78,7 @@ void Table::LoadTerms() {
 }
 
 /// Chooses the language that the player has stored, or else that of the device, or else the first one.
-void Table::ChooseFirstLanguage() {
+void Table::ChooseInitialLanguage() {
   const std::size_t stored = IndexOf(Settings::Text(languageKey)), ofDevice = IndexOf(Device::Language());
   const bool hasStored = stored < languages.size(), hasOfDevice = ofDevice < languages.size();
   currentLanguage = hasStored ? stored : hasOfDevice ? ofDevice : 0;

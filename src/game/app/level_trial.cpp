@@ -14,8 +14,8 @@ namespace QIV {
 Engine::Option LevelTrial::Option() {
   return {"--level", "NUMBER", "starts this level with the developers' tools, and saves nothing",
           [this](const std::string& number) {
-            // MakeOption() makes an option of its own. Only its `take` is used here, which parses the number.
-            Engine::MakeOption("", "", "", level.emplace()).take(number);
+            // MakeOption() makes an option of its own. Only its `apply` is used here: it parses the number.
+            Engine::MakeOption("", "", "", level.emplace()).apply(number);
           }};
 }
 

@@ -119,10 +119,10 @@ TEST(Json, ChecksNumbersThatWereNotParsed) {
   // A parser stores all numbers from 0 up as unsigned, but code may store them as signed.
   const Json seven = std::int64_t(7), tooLarge = std::int64_t(9'000'000'000);
   std::uint64_t flags = 0;
-  TakeJson(flags, seven);
+  ReadJson(flags, seven);
   EXPECT_EQ(flags, 7u);
   int count = 0;
-  EXPECT_THROW(TakeJson(count, tooLarge), std::exception);
+  EXPECT_THROW(ReadJson(count, tooLarge), std::exception);
 }
 
 TEST(Enumerations, KnowTheirNamesAndOrder) {

@@ -19,7 +19,7 @@ void UpdateInventoryItemsWithFunctionResult(const QIV::Backend::ExecuteCloudScri
 template <class T>
 T Read(const Engine::Json& data) {
   T record{};
-  Engine::TakeJson(record, data);
+  Engine::ReadJson(record, data);
   return record;
 }
 template <class T>

@@ -78,8 +78,8 @@ class DurationOn final : public IDuration {
   DurationOn Copy() const { return DurationOn(length); }
 
   void Read(std::string_view text, const Engine::ReadContext& c) { Engine::ReadValue(length, text, c); }
-  void Write(Engine::Json& to) const { Engine::WriteJson(length, to); }
-  void Take(const Engine::Json& from) { Engine::TakeJson(length, from); }
+  void WriteJson(Engine::Json& to) const { Engine::WriteJson(length, to); }
+  void ReadJson(const Engine::Json& from) { Engine::ReadJson(length, from); }
   void CopyFrom(const DurationOn& from, const Engine::CopyMap&) { *this = from.Copy(); }
 
  private:

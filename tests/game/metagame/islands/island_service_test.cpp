@@ -210,7 +210,8 @@ TEST_F(IslandLifeTest, TheIslandsButtonsComeBackEvenIfTheColourPickerIsClosedWit
 }
 
 TEST_F(IslandLifeTest, AnIslandWithoutColoursOpensNoPickerAndKeepsItsButtons) {
-  Engine::TakeFields(&Island(), Island().Class(), {{"colorsForItemCustomisation", Engine::Json::array()}});
+  Engine::ReadJsonFields(&Island(), Island().Class(),
+                         {{"colorsForItemCustomisation", Engine::Json::array()}});
   MarkBuilt(/*majors=*/1, /*minors=*/0);
   BuyUpgrade(cottage, /*isMajor=*/true);
   ASSERT_TRUE(CloseToasterAndAwaitIsland());
