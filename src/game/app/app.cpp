@@ -45,7 +45,7 @@ App::~App() = default;
 void App::Started() {
   Vexo::App::Started();
   Engine::Device::KeepAwake(true);
-  Start({
+  RunStartSteps({
       {"services", [this] { RegisterServices(); }},
       {"time", [] { TimeProviderService::Instance().Initialize(); }},
       {"account", [this] { InitServices(); }},
@@ -69,7 +69,7 @@ void App::RegisterServices() {
 /// the app being paused or closed, and the newest listener is called first. The player's record must be saved
 /// before the action queue.
 void App::InitServices() {
-  Start({
+  RunStartSteps({
       {"actions", [] { ActionService::Instance().Init(); }},
       {"catalog", [] { CatalogService::Instance().Initialize(); }},
       {"lives", [] { LivesService::Instance().Initialize(); }},

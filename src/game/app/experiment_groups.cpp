@@ -25,25 +25,26 @@ void ReportJoined(Group group, const std::string& name, EventTriggerEnum joinedA
 }  // namespace
 
 void ExperimentGroups::Join() {
-  funnel = GroupIn(Experiments::EXPR_LEVEL_FUNNEL, Experiments::VARIANT_FUNNEL_A_ENABLED,
-                   Experiments::VARIANT_FUNNEL_B_ENABLED);
-  ReportJoined(funnel, "Funnel", EventTriggerEnum::PlayerJoinedLevelExperimentA,
+  funnelGroup = GroupIn(Experiments::EXPR_LEVEL_FUNNEL, Experiments::VARIANT_FUNNEL_A_ENABLED,
+                        Experiments::VARIANT_FUNNEL_B_ENABLED);
+  ReportJoined(funnelGroup, "Funnel", EventTriggerEnum::PlayerJoinedLevelExperimentA,
                EventTriggerEnum::PlayerJoinedLevelExperimentB);
   // The "hopper" holds the bubbles that are left to shoot.
-  ReportJoined(Hopper(), "Hopper", EventTriggerEnum::PlayerJoinedHopperExperimentA,
+  ReportJoined(HopperGroup(), "Hopper", EventTriggerEnum::PlayerJoinedHopperExperimentA,
                EventTriggerEnum::PlayerJoinedHopperExperimentB);
 }
 
-Group ExperimentGroups::Hopper() {
+Group ExperimentGroups::HopperGroup() {
   return GroupIn(Experiments::EXPR_HOPPER_CHANGE, Experiments::VARIANT_HOPPER_A_ENABLED,
                  Experiments::VARIANT_HOPPER_B_ENABLED);
 }
 
 Engine::Asset<Backend::AllLevelData> ExperimentGroups::Levels(
     Engine::Asset<Backend::AllLevelData> standard) const {
-  if (funnel == Group::None) return standard;
-  const auto levels = Engine::Load<Backend::AllLevelData>(
-      funnel == Group::A ? "LevelData/AllLevelData_LEVEL_FUNNEL_A" : "LevelData/AllLevelData_LEVEL_FUNNEL_B");
+  if (funnelGroup == Group::None) return standard;
+  const auto levels =
+      Engine::Load<Backend::AllLevelData>(funnelGroup == Group::A ? "LevelData/AllLevelData_LEVEL_FUNNEL_A"
+                                                                  : "LevelData/AllLevelData_LEVEL_FUNNEL_B");
   return levels ? levels : standard;
 }
 

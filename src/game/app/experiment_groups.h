@@ -12,14 +12,14 @@ class ExperimentGroups {
   /// attribution service. Keeps the funnel group for this run: it decides which levels the player gets.
   void Join();
   /// The player's group in the hopper experiment. Unlike the funnel group, it may change during a run.
-  static Group Hopper();
-  Group Funnel() const { return funnel; }
-  void SetFunnel(Group group) { funnel = group; }
+  static Group HopperGroup();
+  Group FunnelGroup() const { return funnelGroup; }
+  void SetFunnelGroup(Group group) { funnelGroup = group; }
   /// Returns the levels for the funnel group, or `standard` if there is no group or no list for it.
   Engine::Asset<Backend::AllLevelData> Levels(Engine::Asset<Backend::AllLevelData> standard) const;
 
  private:
-  Group funnel = Group::None;
+  Group funnelGroup = Group::None;
 };
 
 }  // namespace QIV

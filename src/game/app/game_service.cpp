@@ -57,7 +57,7 @@ void GameService::Created() {
   ServiceLocator::SetGameService(this);
   Engine::World::Current().KeepForever(Object());
   IslandUpgradeService& islands = IslandUpgradeService::Instance();
-  Start({
+  RunStartSteps({
       {"experiments", [this] { experiments.Join(); }},
       {"islands",
        [&] {
@@ -196,14 +196,14 @@ void GameService::FinishInitialization() {
 
 int GameService::GetHopperExperimentGroup() const {
   using Group = ExperimentGroups::Group;
-  const Group group = ExperimentGroups::Hopper();
+  const Group group = ExperimentGroups::HopperGroup();
   if (group != Group::None)
     Engine::Log::Info(group == Group::A ? "HOPPER EXPERIMENT A" : "HOPPER EXPERIMENT B");
   return static_cast<int>(group);
 }
 
 void GameService::SwitchExperiment(bool experimentA) {
-  experiments.SetFunnel(experimentA ? ExperimentGroups::Group::A : ExperimentGroups::Group::B);
+  experiments.SetFunnelGroup(experimentA ? ExperimentGroups::Group::A : ExperimentGroups::Group::B);
   ServiceLocator::GetBackendService()->ChangeLevelData(AllLevelData());
   Engine::Log::Info(experimentA ? "experiment A: Trueexperiment B:False"
                                 : "experiment A: Falseexperiment B:True");

@@ -9,7 +9,7 @@ namespace QIV {
 class LevelTrial {
  public:
   Engine::Option Option();
-  bool Wanted() const { return level.has_value(); }
+  bool IsRequested() const { return level.has_value(); }
   /// Called before the first scene. Throws if there is no such level.
   void Begin() const;
 

@@ -18,7 +18,7 @@ int main(int count, char** arguments) {
                    Engine::MakeOption("--backend", "ADDRESS",
                                       "uses the backend that ./dev backend runs at this address",
                                       backendAddress)},
-       .isTrial = [&levelTrial] { return levelTrial.Wanted(); },
+       .isTrial = [&levelTrial] { return levelTrial.IsRequested(); },
        .beforeFirstScene = applyOptions},
       count, arguments);
 }

@@ -5,7 +5,7 @@
 
 namespace QIV {
 
-void Start(std::initializer_list<StartStep> steps) {
+void RunStartSteps(std::initializer_list<StartStep> steps) {
   for (const StartStep& step : steps) try {
       step.run();
     } catch (const std::exception& error) {

@@ -13,6 +13,6 @@ struct StartStep {
 };
 
 /// Runs all steps in order. If a step fails, reports that and continues with the next step.
-void Start(std::initializer_list<StartStep> steps);
+void RunStartSteps(std::initializer_list<StartStep> steps);
 
 }  // namespace QIV

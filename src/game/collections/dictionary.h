@@ -24,13 +24,13 @@ template <class K, class V>
 class Dictionary {
  public:
   struct Pair {
-    Read<K> Key;
-    Read<V> Value;
+    CopyOrReference<K> Key;
+    CopyOrReference<V> Value;
   };
   using value_type = Pair;
   /// How functions take a key to look up. A std::string_view, if the keys are strings, so that callers don't
   /// have to build a string.
-  using KeyArg = std::conditional_t<std::is_same_v<K, std::string>, std::string_view, Read<K>>;
+  using KeyArg = std::conditional_t<std::is_same_v<K, std::string>, std::string_view, CopyOrReference<K>>;
 
   Dictionary() = default;
   explicit Dictionary(int capacity) { EnsureCapacity(capacity); }
@@ -42,7 +42,7 @@ class Dictionary {
   int Count() const { return keys.Count(); }
   bool ContainsKey(KeyArg key) const { return IndexOf(key) >= 0; }
   /// Throws KeyNotFound with the key's name.
-  Read<V> operator[](KeyArg key) const {
+  CopyOrReference<V> operator[](KeyArg key) const {
     const int i = IndexOf(key);
     if (i < 0) ThrowKeyNotFound(key);
     return values.list[i];
@@ -98,7 +98,7 @@ class Dictionary {
   /// Removes the key only if it has this value.
   bool Remove(const Pair& pair) { return Contains(pair) && Remove(KeyArg(pair.Key)); }
   void RemoveAtIndex(int position) {
-    const auto i = static_cast<std::ptrdiff_t>(InRange(position, keys.list.size()));
+    const auto i = static_cast<std::ptrdiff_t>(CheckedIndex(position, keys.list.size()));
     RemoveFromSlots(position);
     keys.list.erase(keys.list.begin() + i);
     values.list.erase(values.list.begin() + i);
@@ -119,10 +119,10 @@ class Dictionary {
   }
 
   Pair At(int position) const { return {keys.At(position), values.At(position)}; }
-  Read<K> GetKeyAtIndex(int position) const { return keys.At(position); }
-  Read<V> GetValueAtIndex(int position) const { return values.At(position); }
+  CopyOrReference<K> GetKeyAtIndex(int position) const { return keys.At(position); }
+  CopyOrReference<V> GetValueAtIndex(int position) const { return values.At(position); }
   void SetValueAtIndex(int position, V value) {
-    values.list[InRange(position, values.list.size())] = std::move(value);
+    values.list[CheckedIndex(position, values.list.size())] = std::move(value);
   }
 
   /// These return the map's own lists, not copies. A key and its value have the same position.
@@ -190,19 +190,19 @@ class Dictionary {
     slots[slot] = position;
   }
   void RemoveFromSlots(int position) {
-    std::size_t free = FirstSlot(keys.list[position]);
-    while (slots[free] != position) free = NextSlot(free);
+    std::size_t freeSlot = FirstSlot(keys.list[position]);
+    while (slots[freeSlot] != position) freeSlot = NextSlot(freeSlot);
     // A search would stop at the free slot, and miss entries behind it. So move each entry whose search
     // begins at the free slot or before it into that slot. This frees the entry's old slot, and so on.
     const std::size_t mask = slots.size() - 1;  // slots form a ring, so distances wrap around
-    for (std::size_t slot = NextSlot(free); slots[slot] >= 0; slot = NextSlot(slot)) {
+    for (std::size_t slot = NextSlot(freeSlot); slots[slot] >= 0; slot = NextSlot(slot)) {
       const std::size_t distanceToFirstSlot = (slot - FirstSlot(keys.list[slots[slot]])) & mask;
-      const std::size_t distanceToFree = (slot - free) & mask;
+      const std::size_t distanceToFree = (slot - freeSlot) & mask;
       if (distanceToFirstSlot < distanceToFree) continue;
-      slots[free] = slots[slot];
-      free = slot;
+      slots[freeSlot] = slots[slot];
+      freeSlot = slot;
     }
-    slots[free] = -1;
+    slots[freeSlot] = -1;
   }
   /// The number of slots is always a power of two.
   void RebuildSlots(std::size_t minSlots) {

@@ -23,8 +23,8 @@ class FastListOfUniques {
   }
 
   int Count() const { return static_cast<int>(elements.size()); }
-  Read<T> At(int position) const { return elements[InRange(position, elements.size())]; }
-  Read<T> operator[](int position) const { return At(position); }
+  CopyOrReference<T> At(int position) const { return elements[CheckedIndex(position, elements.size())]; }
+  CopyOrReference<T> operator[](int position) const { return At(position); }
   bool Contains(const T& element) const { return IsElementAt(IndexOf(element), element); }
   /// Returns the element's position. If it is missing, returns the position where Add would insert it.
   int IndexOf(const T& element) const {
@@ -59,7 +59,7 @@ class FastListOfUniques {
   }
   void RemoveAt(int position) {
     if (position >= Count()) return;
-    elements.erase(elements.begin() + static_cast<std::ptrdiff_t>(InRange(position, elements.size())));
+    elements.erase(elements.begin() + static_cast<std::ptrdiff_t>(CheckedIndex(position, elements.size())));
   }
   /// Removes and returns the greatest element, or returns valueIfNoElements if the set is empty.
   T GetOneElementAndRemoveItFromList(T valueIfNoElements) {

@@ -14,13 +14,13 @@ namespace Vexo::GCFree {
 /// Small plain values are returned as copies, which stay valid when the list grows. Others are returned as
 /// references, which are valid until the next change.
 template <class T>
-using Read = std::conditional_t<std::is_trivially_copyable_v<T> && sizeof(T) <= 32, T, const T&>;
+using CopyOrReference = std::conditional_t<std::is_trivially_copyable_v<T> && sizeof(T) <= 32, T, const T&>;
 
-[[noreturn, gnu::noinline]] inline void FailOutOfRange(int position) {
+[[noreturn, gnu::noinline]] inline void ThrowOutOfRange(int position) {
   throw std::out_of_range(std::to_string(position));
 }
-inline std::size_t InRange(int position, std::size_t count) {
-  if (position < 0 || static_cast<std::size_t>(position) >= count) FailOutOfRange(position);
+inline std::size_t CheckedIndex(int position, std::size_t count) {
+  if (position < 0 || static_cast<std::size_t>(position) >= count) ThrowOutOfRange(position);
   return static_cast<std::size_t>(position);
 }
 
@@ -62,12 +62,12 @@ class ListTypeFakeEnumeratable {
   using value_type = std::decay_t<Converted>;
   /// The type that At returns. If `convert` returns an rvalue reference, At returns a copy, because the
   /// reference could point into a temporary object.
-  using Shown = std::conditional_t<std::is_lvalue_reference_v<Converted>, Converted, value_type>;
+  using AtResult = std::conditional_t<std::is_lvalue_reference_v<Converted>, Converted, value_type>;
 
   ListTypeFakeEnumeratable(const List& list, Convert convert) : list(list), convert(std::move(convert)) {}
 
   int Count() const { return list.Count(); }
-  Shown At(int position) const { return std::invoke(convert, list.At(position)); }
+  AtResult At(int position) const { return std::invoke(convert, list.At(position)); }
   auto begin() const { return GCFreeListEnumerator<ListTypeFakeEnumeratable>(*this); }
   std::default_sentinel_t end() const { return {}; }
 
@@ -82,8 +82,8 @@ struct ListEnumerable {
   using value_type = T;
 
   int Count() const { return static_cast<int>(list.size()); }
-  Read<T> At(int position) const { return list[InRange(position, list.size())]; }
-  Read<T> operator[](int position) const { return At(position); }
+  CopyOrReference<T> At(int position) const { return list[CheckedIndex(position, list.size())]; }
+  CopyOrReference<T> operator[](int position) const { return At(position); }
   auto begin() const { return GCFreeListEnumerator<ListEnumerable>(*this); }
   std::default_sentinel_t end() const { return {}; }
 

@@ -16,9 +16,11 @@ class OrderedList {
 
   int Count() const { return static_cast<int>(list.size()); }
   const TElements& At(int position) const {
-    return list[Vexo::GCFree::InRange(position, list.size())].second;
+    return list[Vexo::GCFree::CheckedIndex(position, list.size())].second;
   }
-  TElements& operator[](int position) { return list[Vexo::GCFree::InRange(position, list.size())].second; }
+  TElements& operator[](int position) {
+    return list[Vexo::GCFree::CheckedIndex(position, list.size())].second;
+  }
 
   /// Returns the element's position.
   int Add(TOrder order, TElements element) {
@@ -30,7 +32,7 @@ class OrderedList {
   int Add(TElements element) { return Add(TOrder{}, std::move(element)); }
   /// Inserts the element at `position` with the default order, even if the list is no longer sorted then.
   void Insert(int position, TElements element) {
-    const std::size_t at = Vexo::GCFree::InRange(position, list.size() + 1);
+    const std::size_t at = Vexo::GCFree::CheckedIndex(position, list.size() + 1);
     list.emplace(list.begin() + static_cast<std::ptrdiff_t>(at), TOrder{}, std::move(element));
   }
   /// Removes the first equal element.
@@ -41,7 +43,7 @@ class OrderedList {
     return isContained;
   }
   void RemoveAt(int position) {
-    list.erase(list.begin() + static_cast<std::ptrdiff_t>(Vexo::GCFree::InRange(position, list.size())));
+    list.erase(list.begin() + static_cast<std::ptrdiff_t>(Vexo::GCFree::CheckedIndex(position, list.size())));
   }
   void Clear() { list.clear(); }
 

@@ -45,11 +45,11 @@ class SceneSingleton : public SceneBehaviour {
   }
 
  private:
-  struct Only {
+  struct InstanceSlot {
     Engine::Ref<T> instance;
     bool exists = false;
   };
-  static Only& Slot() { return Engine::State::Get<Only>(); }
+  static InstanceSlot& Slot() { return Engine::State::Get<InstanceSlot>(); }
 };
 
 /// Base of classes that aren't part of a scene. Instance() returns the object that was constructed last, or
@@ -58,19 +58,19 @@ template <class T>
 class Singleton : public Engine::Tracked {
  public:
   static T& Instance() {
-    auto& only = Engine::State::Get<Only>();
-    if (!only.instance) only.made.reset(new T);
-    return static_cast<T&>(*only.instance);
+    auto& slot = Engine::State::Get<InstanceSlot>();
+    if (!slot.instance) slot.ownedInstance.reset(new T);
+    return static_cast<T&>(*slot.instance);
   }
-  static bool Exists() { return bool(Engine::State::Get<Only>().instance); }
+  static bool Exists() { return bool(Engine::State::Get<InstanceSlot>().instance); }
 
  protected:
-  Singleton() { Engine::State::Get<Only>().instance = this; }
+  Singleton() { Engine::State::Get<InstanceSlot>().instance = this; }
 
  private:
-  struct Only {
+  struct InstanceSlot {
     Engine::Ref<Singleton> instance;  // not Ref<T>, as the object isn't a T yet when this is set
-    std::unique_ptr<T> made;
+    std::unique_ptr<T> ownedInstance;
   };
 };
 

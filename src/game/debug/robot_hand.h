@@ -20,7 +20,7 @@ class RobotHand : public Engine::Tracked, public Vexo::Input::EventInputLists {
   bool IsPaused() const override { return !pausedBy.empty(); }
   bool IsPointerOverUIObjectCheckedWithRayTrace() override { return false; }
   int TouchCount() const override { return touches; }
-  void TakeUpFinger() override {}
+  void BeginHeldPress() override {}
   void Pause(const Engine::Tracked* by, Vexo::Input::InputPause) override {
     UnPause(by);
     pausedBy.emplace_back(by);

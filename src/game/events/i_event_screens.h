@@ -19,8 +19,8 @@ class IEventScreens : public Engine::Tracked {
   using ChallengeTheme = DailyChallengeThemeId;
 
   /// The event screens that GameService has set.
-  static IEventScreens& Get() { return *Engine::State::Get<Joined>().screens; }
-  static void Set(IEventScreens* screens) { Engine::State::Get<Joined>().screens = screens; }
+  static IEventScreens& Get() { return *Engine::State::Get<CurrentScreens>().screens; }
+  static void Set(IEventScreens* screens) { Engine::State::Get<CurrentScreens>().screens = screens; }
 
   // ---- When a screen can't be shown, these return null or false, and call nothing.
 
@@ -42,7 +42,7 @@ class IEventScreens : public Engine::Tracked {
   virtual bool ShowCollectionIntroduction(const Action& onPlay) = 0;
 
  private:
-  struct Joined {
+  struct CurrentScreens {
     Engine::Ref<IEventScreens> screens;
   };
 };

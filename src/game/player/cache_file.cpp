@@ -14,18 +14,18 @@ using FileHelper::ReadSaltedBase64JsonFile, FileHelper::WriteSaltedBase64JsonFil
 std::string CacheFile::Path() const { return Engine::Files::DataFolder() + '/' + fileName; }
 
 CacheFile::ReadResult CacheFile::Read(const std::function<void(std::string_view json)>& parse) {
-  const ReadResult result = ReadOnce(parse);
+  const ReadResult result = ReadCurrentFile(parse);
   if (result != ReadResult::Damaged) return result;
   // Replace the damaged file with its older copy, and read that.
   const std::string path = Path(), olderCopy = Engine::Files::OlderCopy(path);
   const bool isReplaced = Engine::Files::Exists(olderCopy) && Engine::Files::Rename(olderCopy, path);
-  if (isReplaced && ReadOnce(parse) == ReadResult::Loaded) return ReadResult::Loaded;
+  if (isReplaced && ReadCurrentFile(parse) == ReadResult::Loaded) return ReadResult::Loaded;
   Engine::Files::Delete(path);
   return ReadResult::Damaged;
 }
 
 /// Reads the file as it is now. Also returns Damaged if `parse` throws.
-CacheFile::ReadResult CacheFile::ReadOnce(const std::function<void(std::string_view json)>& parse) {
+CacheFile::ReadResult CacheFile::ReadCurrentFile(const std::function<void(std::string_view json)>& parse) {
   const std::string path = Path();
   digestOnDisk.clear();  // so that the next Write isn't skipped
   if (!Engine::Files::Exists(path)) return ReadResult::Nothing;

@@ -30,7 +30,7 @@ class CacheFile {
   void Delete();
 
  private:
-  ReadResult ReadOnce(const std::function<void(std::string_view json)>& parse);
+  ReadResult ReadCurrentFile(const std::function<void(std::string_view json)>& parse);
 
   const char* fileName;
   Salt salt;

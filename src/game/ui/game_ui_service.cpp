@@ -16,7 +16,7 @@ void UIService::Initialize() {
 Vexo::UIContainer* UIService::GetPooledUIContainer(const Engine::ClassInfo& type) {
   const ConfirmUI* pooled = confirmUIPool ? confirmUIPool->Template() : nullptr;
   const bool typeIsPooled = pooled && &pooled->Class() == &type;
-  return typeIsPooled ? &confirmUIPool->SpawnAsleep(uiRoot.Get()) : nullptr;
+  return typeIsPooled ? &confirmUIPool->SpawnInactive(uiRoot.Get()) : nullptr;
 }
 
 }  // namespace QIV

@@ -16,7 +16,7 @@ struct DateReader {
     return true;
   }
   /// Reads a number of exactly `count` digits.
-  bool Digits(int count, int& number) {
+  bool ReadDigits(int count, int& number) {
     for (number = 0; count > 0; --count, text.remove_prefix(1)) {
       if (text.empty() || text[0] < '0' || text[0] > '9') return false;
       number = number * 10 + (text[0] - '0');
@@ -42,22 +42,23 @@ std::string ToIso8601(DateTime date) {
 
 DateTime ParseDateTime(std::string_view text) {
   namespace chrono = std::chrono;
-  DateReader in{text};
+  DateReader reader{text};
   int year = 0, month = 0, day = 0, hour = 0, minute = 0, second = 0;
-  const bool hasDate =
-      text.find('/') == text.npos
-          ? in.Digits(4, year) && in.Skip('-') && in.Digits(2, month) && in.Skip('-') && in.Digits(2, day)
-          : in.Digits(2, month) && in.Skip('/') && in.Digits(2, day) && in.Skip('/') && in.Digits(4, year);
+  const bool hasDate = text.find('/') == text.npos
+                           ? reader.ReadDigits(4, year) && reader.Skip('-') && reader.ReadDigits(2, month) &&
+                                 reader.Skip('-') && reader.ReadDigits(2, day)
+                           : reader.ReadDigits(2, month) && reader.Skip('/') && reader.ReadDigits(2, day) &&
+                                 reader.Skip('/') && reader.ReadDigits(4, year);
   if (!hasDate) return minDateTime;
-  if (in.Skip('T') || in.Skip(' ')) {
-    if (!(in.Digits(2, hour) && in.Skip(':') && in.Digits(2, minute))) return minDateTime;
-    if (in.Skip(':') && !in.Digits(2, second)) return minDateTime;
-    if (in.Skip('.'))
-      for (int digit = 0; in.Digits(1, digit);) continue;  // skips the fraction of a second
+  if (reader.Skip('T') || reader.Skip(' ')) {
+    if (!(reader.ReadDigits(2, hour) && reader.Skip(':') && reader.ReadDigits(2, minute))) return minDateTime;
+    if (reader.Skip(':') && !reader.ReadDigits(2, second)) return minDateTime;
+    if (reader.Skip('.'))
+      for (int digit = 0; reader.ReadDigits(1, digit);) continue;  // skips the fraction of a second
   }
-  in.Skip('Z');
+  reader.Skip('Z');
   const auto date = chrono::year(year) / month / day;
-  const bool hasUnreadText = !in.text.empty();
+  const bool hasUnreadText = !reader.text.empty();
   if (hasUnreadText || year < 1 || !date.ok() || hour > 23 || minute > 59 || second > 59) return minDateTime;
   return chrono::sys_days(date) + chrono::hours(hour) + chrono::minutes(minute) + chrono::seconds(second);
 }

@@ -17,8 +17,8 @@ namespace Files = Engine::Files;
 
 namespace {
 std::string ErrorDetails(std::string_view fault, const std::string& path,
-                         const char* pathName = "saveFilePath") {
-  return "exceptionMessage: " + std::string(fault) + ", " + pathName + ": " + path;
+                         const char* pathLabel = "saveFilePath") {
+  return "exceptionMessage: " + std::string(fault) + ", " + pathLabel + ": " + path;
 }
 
 /// Returns the JSON in a form that developers can edit: indented, and without the digest. Returns nothing if
@@ -35,10 +35,10 @@ bool MayReadAsPlainJson(std::string_view content) {
   return content.starts_with('{') && QIV::BuildInfo::Environment() != QIV::BuildEnvironment::Store;
 }
 
-/// `operation` is the title of the crash report that is sent if writing fails.
-bool WriteSave(const char* operation, const std::string& path, std::string_view content) {
+/// Sends a crash report if writing fails.
+bool WriteSave(const char* crashReportTitle, const std::string& path, std::string_view content) {
   if (Files::WriteKeepingOlderCopy(path, content)) return true;
-  Platform::ReportCrash(operation, ErrorDetails("can't write the file", path));
+  Platform::ReportCrash(crashReportTitle, ErrorDetails("can't write the file", path));
   return false;
 }
 
@@ -62,7 +62,7 @@ std::optional<std::string> ReadOlderCopy(const std::string& path, const Decode& 
 }
 
 /// Reads the JSON of a save. If the save is empty, damaged or of another kind, reads its older copy instead.
-std::optional<std::string> ReadSave(const char* operation, const std::string& path,
+std::optional<std::string> ReadSave(const char* crashReportTitle, const std::string& path,
                                     const char* messageIfEmpty, const Decode& decodeForPlayers) {
   const Decode decode = [&](std::string_view content) {
     return MayReadAsPlainJson(content) ? std::string(content) : decodeForPlayers(content);
@@ -80,7 +80,7 @@ std::optional<std::string> ReadSave(const char* operation, const std::string& pa
       return text;
   } catch (const std::exception& fault) {
     Engine::Log::Exception(nullptr);
-    Platform::ReportCrash(operation, ErrorDetails(fault.what(), path), Engine::StackOfThrow());
+    Platform::ReportCrash(crashReportTitle, ErrorDetails(fault.what(), path), Engine::StackOfThrow());
   }
   return ReadOlderCopy(path, decode);
 }
@@ -162,7 +162,7 @@ bool Detail::WriteObject(std::string_view type, const std::function<std::string(
   }
 }
 
-bool Detail::ReadObject(std::string_view type, const std::function<void(std::string_view)>& take,
+bool Detail::ReadObject(std::string_view type, const std::function<void(std::string_view)>& parse,
                         const std::string& path, bool deleteIfReadSuccess) {
   if (!Files::Exists(path)) return false;
   try {
@@ -170,7 +170,7 @@ bool Detail::ReadObject(std::string_view type, const std::function<void(std::str
     if (!content) throw std::runtime_error("can't read the file");
     if (!content->starts_with(std::string(type) + '\n'))
       throw std::runtime_error("expected the type " + std::string(type) + " in the file's first line");
-    take(std::string_view(*content).substr(type.size() + 1));
+    parse(std::string_view(*content).substr(type.size() + 1));
   } catch (const std::exception& fault) {
     Engine::Log::Exception(nullptr);
     Platform::ReportCrash("DeserializeFromFile", ErrorDetails(fault.what(), path, "filenameWithPath"));

@@ -28,7 +28,7 @@ bool WriteToFile(const std::string& filenameWithPath, std::string_view dataToWri
 
 namespace Detail {
 bool WriteObject(std::string_view type, const std::function<std::string()>& json, const std::string& path);
-bool ReadObject(std::string_view type, const std::function<void(std::string_view)>& take,
+bool ReadObject(std::string_view type, const std::function<void(std::string_view)>& parse,
                 const std::string& path, bool deleteIfReadSuccess);
 }  // namespace Detail
 
@@ -42,8 +42,8 @@ bool SerializeToFile(const T& binaryData, const std::string& filenameWithPath) {
 template <class T>
 std::optional<T> DeserializeFromFile(const std::string& filenameWithPath, bool deleteIfReadSuccess) {
   T object{};
-  const auto take = [&](std::string_view json) { Engine::FromJsonText(object, json); };
-  if (!Detail::ReadObject(Engine::TypeName<T>(), take, filenameWithPath, deleteIfReadSuccess)) return {};
+  const auto parse = [&](std::string_view json) { Engine::FromJsonText(object, json); };
+  if (!Detail::ReadObject(Engine::TypeName<T>(), parse, filenameWithPath, deleteIfReadSuccess)) return {};
   return object;
 }
 

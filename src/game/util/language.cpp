@@ -17,36 +17,36 @@ using Continent = Language::LanguageContinent;
 using CountryNames = Engine::Enum<Unknown, Zimbabwe>;
 using LanguageNames = Engine::Enum<LanguageName::Unknown, LanguageName::SpainSpanish>;
 
-struct Code {
+struct CountryCode {
   std::string_view code;
   LanguageCountry country;
 };
-constexpr Code codes[] = {{"DE", Germany},
-                          {"GT", Guatemala},
-                          {"PT", Portugal},
-                          {"CU", Cuba},
-                          {"ES", Spain},
-                          {"BO", Bolivia},
-                          {"BR", Brazil},
-                          {"DO", DominicanRepublic},
-                          {"UK", UnitedKingdom},
-                          {"HN", Honduras},
-                          {"US", UnitedStatesOfAmerica},
-                          {"PY", Paraguay},
-                          {"MX", Mexico},
-                          {"SV", ElSalvador},
-                          {"CO", Colombia},
-                          {"NI", Nicaragua},
-                          {"RA", Argentina},
-                          {"CR", CostaRica},
-                          {"PE", Peru},
-                          {"PR", PuertoRico},
-                          {"VE", Venezuela},
-                          {"PA", Panama},
-                          {"CL", Chile},
-                          {"UY", Uruguay},
-                          {"EC", Ecuador},
-                          {"GQ", EquatorialGuinea}};
+constexpr CountryCode countryCodes[] = {{"DE", Germany},
+                                        {"GT", Guatemala},
+                                        {"PT", Portugal},
+                                        {"CU", Cuba},
+                                        {"ES", Spain},
+                                        {"BO", Bolivia},
+                                        {"BR", Brazil},
+                                        {"DO", DominicanRepublic},
+                                        {"UK", UnitedKingdom},
+                                        {"HN", Honduras},
+                                        {"US", UnitedStatesOfAmerica},
+                                        {"PY", Paraguay},
+                                        {"MX", Mexico},
+                                        {"SV", ElSalvador},
+                                        {"CO", Colombia},
+                                        {"NI", Nicaragua},
+                                        {"RA", Argentina},
+                                        {"CR", CostaRica},
+                                        {"PE", Peru},
+                                        {"PR", PuertoRico},
+                                        {"VE", Venezuela},
+                                        {"PA", Panama},
+                                        {"CL", Chile},
+                                        {"UY", Uruguay},
+                                        {"EC", Ecuador},
+                                        {"GQ", EquatorialGuinea}};
 
 constexpr LanguageCountry inNorthAmerica[] = {AntiguaAndBarbuda,
                                               Bahamas,
@@ -182,11 +182,11 @@ Language::Language(std::string_view text) {
 }
 
 Language Language::OfSystem(std::string_view language) {
-  const auto spoken = language == "French"    ? LanguageName::French
-                      : language == "German"  ? LanguageName::German
-                      : language == "Spanish" ? LanguageName::SpainSpanish
-                                              : LanguageName::English;
-  return {LanguageCountry::Unknown, spoken};
+  const auto languageName = language == "French"    ? LanguageName::French
+                            : language == "German"  ? LanguageName::German
+                            : language == "Spanish" ? LanguageName::SpainSpanish
+                                                    : LanguageName::English;
+  return {LanguageCountry::Unknown, languageName};
 }
 
 void Language::InitLanguage(std::string_view abbreviation) {
@@ -198,9 +198,9 @@ void Language::InitLanguage(std::string_view abbreviation) {
 }
 
 void Language::InitCountry(std::string_view abbreviation) {
-  const auto found = std::find_if(std::begin(codes), std::end(codes),
-                                  [&](const Code& entry) { return entry.code == abbreviation; });
-  country = found == std::end(codes) ? Unknown : found->country;
+  const auto found = std::find_if(std::begin(countryCodes), std::end(countryCodes),
+                                  [&](const CountryCode& entry) { return entry.code == abbreviation; });
+  country = found == std::end(countryCodes) ? Unknown : found->country;
 }
 
 Language::LanguageContinent Language::GetContinentByCountry(LanguageCountry country) {

@@ -139,7 +139,7 @@ class ProbabilityRange {
 
   int Count() const { return static_cast<int>(rangeElements.size()); }
   int TotalWeight() const { return cumulativeWeights.empty() ? 0 : cumulativeWeights.back(); }
-  Element& ElementAt(int index) { return rangeElements[GCFree::InRange(index, rangeElements.size())]; }
+  Element& ElementAt(int index) { return rangeElements[GCFree::CheckedIndex(index, rangeElements.size())]; }
   void EnsureInitialized() {
     if (!initialized) Initialize();
     ApplySharedChanges();

@@ -47,7 +47,7 @@ class RandomElementRangeGenerator {
   // The selection:
   int Count() const { return selection.Count(); }
   bool Contains(const T& item) const { return selection.Contains(item); }
-  GCFree::Read<T> operator[](int position) const { return selection[position]; }
+  GCFree::CopyOrReference<T> operator[](int position) const { return selection[position]; }
   int IndexOf(const T& item) const { return selection.IndexOf(item); }
   void Set(int position, T item) { selection.Set(position, std::move(item)); }
   bool Remove(const T& item) { return selection.Remove(item); }

@@ -31,7 +31,9 @@ void StringBuilder::SetText(std::string_view newText, bool fillOverflow) {
   if (fillOverflow) FillOverflow(' ');
 }
 
-void StringBuilder::FillOverflow(char character) { Repeat(character, static_cast<unsigned>(SpaceLeft())); }
+void StringBuilder::FillOverflow(char character) {
+  AppendRepeated(character, static_cast<unsigned>(SpaceLeft()));
+}
 
 StringBuilder& StringBuilder::Append(std::string_view more) {
   EnsureCapacity(Length() + static_cast<int>(more.size()));
@@ -40,7 +42,7 @@ StringBuilder& StringBuilder::Append(std::string_view more) {
 }
 
 StringBuilder& StringBuilder::Append(char character) {
-  Repeat(character, 1);
+  AppendRepeated(character, 1);
   return *this;
 }
 
@@ -57,7 +59,7 @@ StringBuilder& StringBuilder::Append(unsigned value, unsigned padding, char padd
   unsigned count = 0;
   do digits[count++] = "0123456789ABCDEF"[value % base];
   while (value /= base);
-  if (padding > count) Repeat(paddingCharacter, padding - count);
+  if (padding > count) AppendRepeated(paddingCharacter, padding - count);
   while (count > 0) Append(digits[--count]);  // the lowest digit came first
   return *this;
 }
@@ -80,7 +82,7 @@ StringBuilder& StringBuilder::Append(float value, unsigned decimalPlaces, unsign
   if (decimalPlaces == 0) return *this;
   Append('.');
   Append(static_cast<unsigned>(decimals), exactPlaces);
-  Repeat('0', decimalPlaces - exactPlaces);
+  AppendRepeated('0', decimalPlaces - exactPlaces);
   return *this;
 }
 
@@ -152,7 +154,7 @@ void StringBuilder::AppendValue(const Argument& value, const Options& options) {
     Append(std::get<std::string_view>(value));
 }
 
-void StringBuilder::Repeat(char character, unsigned count) {
+void StringBuilder::AppendRepeated(char character, unsigned count) {
   EnsureCapacity(Length() + static_cast<int>(count));
   text.append(count, character);
 }

@@ -62,7 +62,7 @@ class StringBuilder {
   };
   static Options ReadOptions(std::string_view text);
   void AppendValue(const Argument& value, const Options& options);
-  void Repeat(char character, unsigned count);
+  void AppendRepeated(char character, unsigned count);
 
   std::string text;
   int capacity = 0;

@@ -12,9 +12,9 @@ TEST(StartSteps, AStepThatFailsIsReportedAndTheOthersStillRun) {
   std::string started;
   Engine::Log::Quiet(true);
   CrashReportsForTests reports;
-  Start({{"sound", [&] { started += "sound "; }},
-         {"shop", [] { throw std::runtime_error("no catalog"); }},
-         {"pets", [&] { started += "pets "; }}});
+  RunStartSteps({{"sound", [&] { started += "sound "; }},
+                 {"shop", [] { throw std::runtime_error("no catalog"); }},
+                 {"pets", [&] { started += "pets "; }}});
   EXPECT_EQ(started, "sound pets ");
   EXPECT_THAT(reports.Take(), testing::ElementsAre(testing::AllOf(testing::HasSubstr("shop"),
                                                                   testing::HasSubstr("no catalog"))));

@@ -77,26 +77,27 @@ void CameraService::SetCurrentMode(CameraMode mode) {
 
 void CameraService::SetAnimationState(State state) {
   animationState = state;
-  const Engine::Listener<State> owner = flightOwner;
-  if (state == State::Idle) flightOwner = {};  // first, as the owner may start another flight
-  owner(state);
+  const Engine::Listener<State> listener = flightListener;
+  if (state == State::Idle) flightListener = {};  // first, as the listener may start another flight
+  listener(state);
   OnStateChanged.CallListeners(state);
 }
 
 bool CameraService::AnimateIn(float distance, float speed, float xAngle, float yAngle, Vec3 targetPosition,
-                              const Engine::Listener<State>& owner) {
+                              const Engine::Listener<State>& onFlightState) {
   if (animationState != State::Idle || !orbitCamera || !orbitCamera->Target()) return false;
   SmoothOrbitCamera& orbit = *orbitCamera;
   // After a previous flight, the orbit's centre may not be back at its old position yet.
   const bool isCentreDisplaced = objectToMoveBack.Get() == orbit.Target();
-  const Vec3 centre = isCentreDisplaced ? original->position : orbit.Target()->GetTransform().Position();
+  const Vec3 centre =
+      isCentreDisplaced ? viewBeforeFlight->position : orbit.Target()->GetTransform().Position();
   objectToMoveBack = {};
-  original = View{orbit.GetTransform().Rotation(), orbit.Distance(), centre};
+  viewBeforeFlight = View{orbit.GetTransform().Rotation(), orbit.Distance(), centre};
   originalMinDistance = orbit.MinDistance();
   animationSpeed = speed / 10;
   flightSeconds = 0;
-  target = {Engine::FromEuler({xAngle, yAngle, 0}), distance, targetPosition};
-  flightOwner = owner;
+  targetView = {Engine::FromEuler({xAngle, yAngle, 0}), distance, targetPosition};
+  flightListener = onFlightState;
   if (auto* input = ServiceLocator::GetInputService()) input->Pause(this, {.ui = true});
   if (auto* box = ServiceLocator::GetLetterBox()) box->ShowLetterBox();
   orbit.SetMinDistance(0);
@@ -108,18 +109,18 @@ bool CameraService::AnimateIn(float distance, float speed, float xAngle, float y
 }
 
 void CameraService::AnimateOut() {
-  if (!original) return;
-  target = *original;
+  if (!viewBeforeFlight) return;
+  targetView = *viewBeforeFlight;
   flightSeconds = 0;
   SetAnimationState(State::AnimatingOut);
 }
 
 void CameraService::CancelFlight() {
   if (animationState == State::Idle || !orbitCamera) return;
-  target = *original;  // the view before the flight
-  orbitCamera->GetTransform().SetRotation(target.rotation);
-  orbitCamera->SetDistance(target.distance);
-  if (orbitCamera->Target()) orbitCamera->Target()->GetTransform().SetPosition(target.position);
+  targetView = *viewBeforeFlight;
+  orbitCamera->GetTransform().SetRotation(targetView.rotation);
+  orbitCamera->SetDistance(targetView.distance);
+  if (orbitCamera->Target()) orbitCamera->Target()->GetTransform().SetPosition(targetView.position);
   EndFlight(*orbitCamera);
 }
 
@@ -168,27 +169,27 @@ void CameraService::FlyTowardsTarget(SmoothOrbitCamera& orbit) {
 /// Advances the flight by one frame. Returns the camera's new view, between the present one and the target.
 CameraService::View CameraService::NextView(const SmoothOrbitCamera& orbit) {
   const float step = NextFlightStep();
-  return {.rotation = glm::normalize(glm::slerp(orbit.GetTransform().Rotation(), target.rotation, step)),
-          .distance = Engine::Lerp(orbit.Distance(), target.distance, step),
-          .position = Engine::Lerp(orbit.Target()->GetTransform().Position(), target.position, step)};
+  return {.rotation = glm::normalize(glm::slerp(orbit.GetTransform().Rotation(), targetView.rotation, step)),
+          .distance = Engine::Lerp(orbit.Distance(), targetView.distance, step),
+          .position = Engine::Lerp(orbit.Target()->GetTransform().Position(), targetView.position, step)};
 }
 
 /// Whether the view is so close to the target that the flight can end. On the way back, the position must
 /// match more exactly. But the rotation doesn't matter, as the player can then turn the camera anyway.
 bool CameraService::HasArrived(const View& view) const {
-  if (std::fabs(view.distance - target.distance) >= distanceTolerance) return false;
-  const Vec3 remainingWay = view.position - target.position;
+  if (std::fabs(view.distance - targetView.distance) >= distanceTolerance) return false;
+  const Vec3 remainingWay = view.position - targetView.position;
   if (animationState == State::AnimatingOut)
     return glm::dot(remainingWay, remainingWay) < squaredReturnTolerance;
   // The dot product of two rotations is the cosine of half the angle between them.
-  const bool facesTarget = std::fabs(glm::dot(view.rotation, target.rotation)) > cosineOfHalfTolerance;
+  const bool facesTarget = std::fabs(glm::dot(view.rotation, targetView.rotation)) > cosineOfHalfTolerance;
   return facesTarget && glm::length(remainingWay) < distanceTolerance;
 }
 
 /// Gives control of the camera back to the player, after a flight that has returned or was cancelled.
 void CameraService::EndFlight(SmoothOrbitCamera& orbit) {
-  orbit.ResetValues();                 // stops turning and zooming
-  orbit.SetDistance(target.distance);  // from here, the camera glides over the small rest of the way
+  orbit.ResetValues();                     // stops turning and zooming
+  orbit.SetDistance(targetView.distance);  // from here, the camera glides over the small rest of the way
   // The flight has moved the object that the camera orbits, and it may still be slightly off its old
   // position. From now on, Update moves it back.
   objectToMoveBack = orbit.Target();
@@ -202,9 +203,9 @@ void CameraService::EndFlight(SmoothOrbitCamera& orbit) {
 // Otherwise, the island would get further off the centre with every flight.
 void CameraService::RestoreOrbitCentre() {
   Engine::Transform& orbitCentre = objectToMoveBack->GetTransform();
-  orbitCentre.SetPosition(Engine::Lerp(orbitCentre.Position(), original->position, NextFlightStep()));
-  if (glm::distance(orbitCentre.Position(), original->position) > centreTolerance) return;
-  orbitCentre.SetPosition(original->position);
+  orbitCentre.SetPosition(Engine::Lerp(orbitCentre.Position(), viewBeforeFlight->position, NextFlightStep()));
+  if (glm::distance(orbitCentre.Position(), viewBeforeFlight->position) > centreTolerance) return;
+  orbitCentre.SetPosition(viewBeforeFlight->position);
   objectToMoveBack = {};
 }
 

@@ -64,10 +64,10 @@ class CameraService : public Vexo::SceneBehaviour {
   void SetAnimationState(State state);
   /// Flies the island's camera to a view of the target. The UI stays paused until AnimateOut has brought the
   /// camera back. Returns false and does nothing during another flight. At speed 1, the camera covers a tenth
-  /// of the remaining way in 1/60 s. `owner` is called with each state of this flight, before the listeners
-  /// of OnStateChanged.
+  /// of the remaining way in 1/60 s. `onFlightState` is called with each state of this flight, before the
+  /// listeners of OnStateChanged.
   bool AnimateIn(float distance, float animationSpeed, float xAngle, float yAngle,
-                 Engine::Vec3 targetPosition, const Engine::Listener<State>& owner = {});
+                 Engine::Vec3 targetPosition, const Engine::Listener<State>& onFlightState = {});
   /// Starts the flight back to the view before AnimateIn.
   void AnimateOut();
   /// Ends the flight, and restores the view that the camera had before.
@@ -98,11 +98,11 @@ class CameraService : public Vexo::SceneBehaviour {
   float animationSpeed = 0;  // the fraction of the remaining way that a flight covers in 1/60 s
   float originalMinDistance = 0;
   float flightSeconds = 0;
-  Engine::Listener<State> flightOwner;
+  Engine::Listener<State> flightListener;
   /// The object that the camera orbits. Set after a flight, while the object glides back to its old position.
   Engine::Ref<Engine::SceneObject> objectToMoveBack;
-  View target;
-  std::optional<View> original;  // the view before the last AnimateIn
+  View targetView;
+  std::optional<View> viewBeforeFlight;  // stays set after the flight
 };
 
 }  // namespace QIV

@@ -8,11 +8,11 @@
 namespace QIV::ItemTypeStringExtension {
 
 namespace {
-struct Id {
+struct BackendId {
   ItemType type;
   std::string_view playfabId;
 };
-constexpr Id ids[] = {
+constexpr BackendId backendIds[] = {
     {ItemType::Coins, "CO"},
     {ItemType::Lives, "EN"},
     {ItemType::Diamonds, "GE"},
@@ -34,7 +34,7 @@ constexpr Id ids[] = {
 }  // namespace
 
 std::string_view ToPlayfabString(ItemType type) {
-  for (const Id& id : ids)
+  for (const BackendId& id : backendIds)
     if (id.type == type) return id.playfabId;
   throw std::out_of_range("no backend id for the item type " +
                           std::string(Engine::NamesOf<ItemType>::Name(type)));
@@ -42,7 +42,7 @@ std::string_view ToPlayfabString(ItemType type) {
 std::string ToPlayfabBundleString(ItemType type) { return std::string(ToPlayfabString(type)) + "Bundle"; }
 
 ItemType ToItemType(std::string_view playfabId) {
-  for (const Id& id : ids)
+  for (const BackendId& id : backendIds)
     if (id.playfabId == playfabId && id.type != ItemType::PetShopReroll) return id.type;
   return ItemType::Undefined;
 }

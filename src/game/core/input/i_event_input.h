@@ -52,7 +52,7 @@ class IEventInput {
   virtual bool IsPointerOverUIObjectCheckedWithRayTrace() = 0;
   virtual int TouchCount() const = 0;
   /// Begins a gesture for a finger that came down during a pause, when presses are ignored.
-  virtual void TakeUpFinger() = 0;
+  virtual void BeginHeldPress() = 0;
   /// Lasts until the same requester calls UnPause or is destroyed.
   virtual void Pause(const Engine::Tracked* requestingObject, InputPause what) = 0;
   virtual void UnPause(const Engine::Tracked* requestingObject) = 0;

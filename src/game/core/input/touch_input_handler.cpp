@@ -79,19 +79,20 @@ bool InputInformation::WasTopScreenPosition() const {
   return currentScreenPosition[0].y > static_cast<float>(Engine::Screen::Height() / 2);
 }
 float InputInformation::DualInputHorizontalMoveDelta() const {
-  const Vec2 previous[] = {currentScreenPosition[0] - moveDelta[0], currentScreenPosition[1] - moveDelta[1]};
-  return glm::distance(previous[0], previous[1]) -
+  const Vec2 previousPositions[] = {currentScreenPosition[0] - moveDelta[0],
+                                    currentScreenPosition[1] - moveDelta[1]};
+  return glm::distance(previousPositions[0], previousPositions[1]) -
          glm::distance(currentScreenPosition[0], currentScreenPosition[1]);
 }
 
 std::string InputInformation::ToString() const {
   using Vexo::StringExtension::ToText;
-  const auto both = [](const Vec2(&ofFingers)[2]) {
-    return ToText(ofFingers[0]) + ' ' + ToText(ofFingers[1]);
+  const auto bothToText = [](const Vec2(&vectors)[2]) {
+    return ToText(vectors[0]) + ' ' + ToText(vectors[1]);
   };
-  return "currentScreenPosition: " + both(currentScreenPosition) +
+  return "currentScreenPosition: " + bothToText(currentScreenPosition) +
          ", currentPressTime: " + ToText(currentPressTime) +
-         ", lastScreenPosition: " + both(lastScreenPosition) + ", moveDelta: " + both(moveDelta) +
+         ", lastScreenPosition: " + bothToText(lastScreenPosition) + ", moveDelta: " + bothToText(moveDelta) +
          ", SingleInputHorizontalMoveDelta: " + ToText(SingleInputHorizontalMoveDelta()) +
          ",SingleInputVerticalMoveDelta: " + ToText(SingleInputVerticalMoveDelta()) +
          ", DualInputHorizontalMoveDelta: " + ToText(DualInputHorizontalMoveDelta()) +
@@ -191,7 +192,7 @@ void TouchInputHandler::EndTwoFingerGesture() {
 }
 
 // For a finger that came down during a pause, when presses are ignored.
-void TouchInputHandler::TakeUpFinger() {
+void TouchInputHandler::BeginHeldPress() {
   if (paused || TouchCount() != 1) return;
   isPrimaryDown = true;
   startTrackingSingleInputDirection = true;  // from now on, UpdatePress is called

@@ -40,7 +40,7 @@ class TouchInputHandler : public Vexo::SceneBehaviour, public Vexo::Input::Event
 
   bool IsPaused() const override { return paused; }
   int TouchCount() const override { return static_cast<int>(Engine::Input::Touches().size()); }
-  void TakeUpFinger() override;
+  void BeginHeldPress() override;
   bool IsPointerOverUIObjectCheckedWithRayTrace() override;
   void Pause(const Engine::Tracked* requestingObject, Vexo::Input::InputPause what) override;
   void UnPause(const Engine::Tracked* requestingObject) override;

@@ -129,11 +129,11 @@ class EventList : public BaseEventList<A...> {
     using Function = std::function<void(A...)>;
     if (!function) return;
     // All listeners are plain function pointers. This one gets the function as its target, and calls it.
-    const auto call = [](void* target, std::uint64_t, A... arguments) {
+    const auto callFunction = [](void* target, std::uint64_t, A... arguments) {
       (*static_cast<const Function*>(target))(std::forward<A>(arguments)...);
     };
     auto owned = std::make_shared<Function>(std::move(function));
-    const Listener listener(owned.get(), /*tracked=*/nullptr, call, /*bound=*/0);
+    const Listener listener(owned.get(), /*tracked=*/nullptr, callFunction, /*bound=*/0);
     this->CheckSanity();
     this->AddListener({.listener = Base::AsAnyListener(listener), .function = std::move(owned), .once = once},
                       /*order=*/0);

@@ -141,8 +141,8 @@ void AssetBundleService::LoadAssetBundle(const std::string& assetBundleName, con
   Engine::Require(completion != Completion(), "OnLoadCompletedCallback can't be null!");
   const vo::AssetBundleVersionVO* entry = GetAssetBundleVersionVoForBundleName(assetBundleName);
   if (!entry) return completion(nullptr);
-  if (const auto open = openBundles.find(assetBundleName); open != openBundles.end())
-    return completion(open->second.get());
+  if (const auto openBundle = openBundles.find(assetBundleName); openBundle != openBundles.end())
+    return completion(openBundle->second.get());
   const int id = ++lastRequestId;
   requests.push_back({id, assetBundleName, completion, error});
   auto& request = webrequest::WebRequestFactory::GetAssetBundleWebRequest();
@@ -177,8 +177,8 @@ void AssetBundleService::OnRequestedBundleFailed(int requestId, WebRequestErrorE
 }
 
 void AssetBundleService::UnloadAssetBundleAssets(const std::string& assetBundleName) {
-  const auto open = openBundles.extract(assetBundleName);
-  if (open) open.mapped()->Close();
+  const auto removedBundle = openBundles.extract(assetBundleName);
+  if (removedBundle) removedBundle.mapped()->Close();
 }
 
 int AssetBundleService::GetAssetBundleVersion(std::string_view assetBundleName) const {

@@ -115,17 +115,17 @@ namespace {
 constexpr int initialPoolSize = 5;
 struct Pools {
   Pools() {
-    texts.Initialize([] { return std::make_unique<WebRequest>(); }, initialPoolSize);
-    bundles.Initialize([] { return std::make_unique<AssetBundleWebRequest>(); }, initialPoolSize);
+    webRequests.Initialize([] { return std::make_unique<WebRequest>(); }, initialPoolSize);
+    bundleRequests.Initialize([] { return std::make_unique<AssetBundleWebRequest>(); }, initialPoolSize);
   }
-  Vexo::PoolSystem::Pool<WebRequest> texts;
-  Vexo::PoolSystem::Pool<AssetBundleWebRequest> bundles;
+  Vexo::PoolSystem::Pool<WebRequest> webRequests;
+  Vexo::PoolSystem::Pool<AssetBundleWebRequest> bundleRequests;
 };
 }  // namespace
 
-WebRequest& WebRequestFactory::GetWebRequest() { return Engine::State::Get<Pools>().texts.Spawn(); }
+WebRequest& WebRequestFactory::GetWebRequest() { return Engine::State::Get<Pools>().webRequests.Spawn(); }
 AssetBundleWebRequest& WebRequestFactory::GetAssetBundleWebRequest() {
-  return Engine::State::Get<Pools>().bundles.Spawn();
+  return Engine::State::Get<Pools>().bundleRequests.Spawn();
 }
 
 }  // namespace com::kvib::lib::webrequest

@@ -20,9 +20,10 @@ std::array<Plane, 8> CalculatePlanes(Vec3 startPosition, float additionalHeight,
   std::array<Plane, 8> planes;
   for (std::size_t i = 0; i < planes.size(); ++i) {
     const Vec3 a = corner(triangles[i][0]), b = corner(triangles[i][1]), c = corner(triangles[i][2]);
-    const Vec3 product = glm::cross(b - a, c - a);
-    const Vec3 normal =
-        product == Vec3(0) ? product : glm::normalize(product);  // a triangle without area has no normal
+    const Vec3 crossProduct = glm::cross(b - a, c - a);
+    const Vec3 normal = crossProduct == Vec3(0)
+                            ? crossProduct
+                            : glm::normalize(crossProduct);  // a triangle without area has no normal
     planes[i] = {normal, -glm::dot(normal, a)};
     if (useDebugDraw) Engine::DebugLine(a, b), Engine::DebugLine(b, c), Engine::DebugLine(c, a);
   }

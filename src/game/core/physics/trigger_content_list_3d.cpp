@@ -6,20 +6,20 @@ namespace Vexo::Physics {
 
 ENGINE_REGISTER(TriggerContentList);
 
-void TriggerContentList::Created() { BeginEmpty(); }
+void TriggerContentList::Created() { ResetAndFindTrigger(); }
 
 void TriggerContentList::OnSpawned() {
-  if (ActiveAndEnabled()) BeginEmpty();
+  if (ActiveAndEnabled()) ResetAndFindTrigger();
 }
 
 void TriggerContentList::OnDespawned() { ForgetContents(); }
 
 void TriggerContentList::ForgetContents() {
   contents.clear();
-  inside.clear();
+  volumesInside.clear();
 }
 
-void TriggerContentList::BeginEmpty() {
+void TriggerContentList::ResetAndFindTrigger() {
   ForgetContents();
   collider = Get<Engine::Volume>();
   if (!collider)
@@ -37,31 +37,32 @@ bool TriggerContentList::IsInside(const Engine::Volume& other) const {
 // Compares the volumes inside the trigger with those of the previous step. Comparing them with `contents`
 // would be wrong: a volume that was manually removed from `contents` would enter again without having left.
 void TriggerContentList::PhysicsStep() {
-  std::swap(inside, insideBefore);  // until now, `inside` was the result of the previous step
+  std::swap(volumesInside,
+            volumesInsideBefore);  // until now, `volumesInside` was the result of the previous step
   FindVolumesInside();
   RemoveVolumesThatLeft();
   AddVolumesThatEntered();
 }
 
 void TriggerContentList::FindVolumesInside() {
-  inside.clear();
+  volumesInside.clear();
   if (!collider || !collider->ActiveAndEnabled()) return;
   for (Engine::Volume* other : Engine::Volume::All())
-    if (IsInside(*other)) inside.emplace_back(other);
+    if (IsInside(*other)) volumesInside.emplace_back(other);
 }
 
 void TriggerContentList::RemoveVolumesThatLeft() {
   std::erase_if(contents, [](const auto& volume) { return !volume; });  // destroyed volumes
-  for (const auto& volume : insideBefore)
-    if (volume && std::ranges::count(inside, volume) == 0) RemoveFromContents(*volume);
+  for (const auto& volume : volumesInsideBefore)
+    if (volume && std::ranges::count(volumesInside, volume) == 0) RemoveFromContents(*volume);
 }
 
 void TriggerContentList::AddVolumesThatEntered() {
-  // A listener may destroy a volume, which is then null, or clear `inside` by despawning this list.
-  for (std::size_t i = 0; i < inside.size(); ++i) {
-    if (!inside[i] || std::ranges::count(insideBefore, inside[i]) > 0) continue;
-    contents.push_back(inside[i]);
-    ColliderEntered.CallListeners(inside[i].Get());
+  // A listener may destroy a volume, which is then null, or clear `volumesInside` by despawning this list.
+  for (std::size_t i = 0; i < volumesInside.size(); ++i) {
+    if (!volumesInside[i] || std::ranges::count(volumesInsideBefore, volumesInside[i]) > 0) continue;
+    contents.push_back(volumesInside[i]);
+    ColliderEntered.CallListeners(volumesInside[i].Get());
   }
 }
 

@@ -31,7 +31,7 @@ class TriggerContentList : public SceneBehaviour {
   void PhysicsStep() override;
 
  private:
-  void BeginEmpty();
+  void ResetAndFindTrigger();
   void ForgetContents();
   /// Whether the volume overlaps the trigger, and has a tag and a layer that count.
   bool IsInside(const Engine::Volume& other) const;
@@ -46,7 +46,7 @@ class TriggerContentList : public SceneBehaviour {
   std::vector<Engine::Ref<Engine::Volume>> contents;
   /// The volumes inside the trigger in the current physics step, and in the step before. Both lists also
   /// contain volumes that were manually removed from `contents`.
-  std::vector<Engine::Ref<Engine::Volume>> inside, insideBefore;
+  std::vector<Engine::Ref<Engine::Volume>> volumesInside, volumesInsideBefore;
 };
 
 }  // namespace Vexo::Physics

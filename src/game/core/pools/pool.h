@@ -116,7 +116,7 @@ class ScenePool : public SceneBehaviour {
     return Spawn(/*parent=*/nullptr, position, /*rotation=*/{1, 0, 0, 0}, setActive);
   }
   /// The caller must activate the item, as with `setActive` = false.
-  T& SpawnAsleep(Engine::SceneObject* parent = nullptr, Engine::Vec3 position = {0, 0, 0}) {
+  T& SpawnInactive(Engine::SceneObject* parent = nullptr, Engine::Vec3 position = {0, 0, 0}) {
     return Spawn(parent, position, /*rotation=*/{1, 0, 0, 0}, /*setActive=*/false);
   }
 

@@ -9,7 +9,7 @@ using QIV::TimeProviderService;
 using std::chrono::seconds;
 
 namespace {
-constexpr std::int64_t from1900To1970 =
+constexpr std::int64_t secondsFrom1900To1970 =
     -std::chrono::duration_cast<seconds>(startOfTime.time_since_epoch()).count();
 }
 
@@ -25,10 +25,10 @@ std::int64_t GetCurrentLocalTimestamp() {
 }
 
 bool DoesUnixTimestampNeedAdjustmentForNewTimeProvider(std::int64_t unixTimestamp) {
-  return unixTimestamp > 0 && unixTimestamp < from1900To1970;
+  return unixTimestamp > 0 && unixTimestamp < secondsFrom1900To1970;
 }
 std::int64_t AdjustUnixTimestampForNewTimeProviderService(std::int64_t unixTimestamp, bool isUtc) {
-  return unixTimestamp + from1900To1970 + (isUtc ? 0 : Engine::Clock::LocalOffsetSeconds(0));
+  return unixTimestamp + secondsFrom1900To1970 + (isUtc ? 0 : Engine::Clock::LocalOffsetSeconds(0));
 }
 std::int64_t CheckTimestampAndAdjustForNewTimeProvider(std::int64_t unixTimestamp, bool isUtc) {
   return DoesUnixTimestampNeedAdjustmentForNewTimeProvider(unixTimestamp)

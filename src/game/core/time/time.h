@@ -21,49 +21,49 @@ class TimeGeneric {
   static constexpr float maxTimeScale = 1;
 
   /// Called with the new scale after every pause, resume and change.
-  static EventList<float>& OnTimeScaleChanged() { return Own().onTimeScaleChanged; }
-  static EventList<float>& Paused() { return Own().paused; }
-  static EventList<float>& Resumed() { return Own().resumed; }
+  static EventList<float>& OnTimeScaleChanged() { return ThisClock().onTimeScaleChanged; }
+  static EventList<float>& Paused() { return ThisClock().paused; }
+  static EventList<float>& Resumed() { return ThisClock().resumed; }
 
-  static double Now() { return Own().time; }
-  static float CurrentTime() { return static_cast<float>(Own().time); }
-  static float TimeSinceLevelLoad() { return static_cast<float>(Own().timeSinceLevelLoad); }
-  static float TimeScale() { return Own().scale; }
-  static float DeltaTime() { return Engine::Frame::Delta() * Own().scale; }
-  static float FixedDeltaTime() { return 1.f / 60 * Own().scale; }
-  static bool IsPaused() { return Own().isPaused; }
+  static double Now() { return ThisClock().time; }
+  static float CurrentTime() { return static_cast<float>(ThisClock().time); }
+  static float TimeSinceLevelLoad() { return static_cast<float>(ThisClock().timeSinceLevelLoad); }
+  static float TimeScale() { return ThisClock().scale; }
+  static float DeltaTime() { return Engine::Frame::Delta() * ThisClock().scale; }
+  static float FixedDeltaTime() { return 1.f / 60 * ThisClock().scale; }
+  static bool IsPaused() { return ThisClock().isPaused; }
   /// Sets only this flag, and neither stops nor starts the clock.
-  static void SetIsPaused(bool value) { Own().isPaused = value; }
+  static void SetIsPaused(bool value) { ThisClock().isPaused = value; }
   /// For routines: co_await Time::UI::WaitForSeconds(2).
   static auto WaitForSeconds(float seconds) {
     return Engine::Until([end = Now() + double(seconds)] { return Now() >= end; });
   }
 
   static void Pause() {
-    Own().scale = 0;
-    Own().isPaused = true;
-    Own().paused.CallListeners(0);
-    Own().onTimeScaleChanged.CallListeners(TimeScale());
+    ThisClock().scale = 0;
+    ThisClock().isPaused = true;
+    ThisClock().paused.CallListeners(0);
+    ThisClock().onTimeScaleChanged.CallListeners(TimeScale());
   }
   static void Resume() {
-    Own().scale = 1;
-    Own().isPaused = false;
-    Own().resumed.CallListeners(1);
-    Own().onTimeScaleChanged.CallListeners(TimeScale());
+    ThisClock().scale = 1;
+    ThisClock().isPaused = false;
+    ThisClock().resumed.CallListeners(1);
+    ThisClock().onTimeScaleChanged.CallListeners(TimeScale());
   }
   static void SetTimeScale(float scale) {
-    Own().scale = std::clamp(scale, 0.f, maxTimeScale);
-    Own().onTimeScaleChanged.CallListeners(TimeScale());
+    ThisClock().scale = std::clamp(scale, 0.f, maxTimeScale);
+    ThisClock().onTimeScaleChanged.CallListeners(TimeScale());
   }
   static void Update() {
-    const double delta = double(Engine::Frame::Delta()) * double(Own().scale);
-    Own().time += delta;
-    Own().timeSinceLevelLoad += delta;
+    const double delta = double(Engine::Frame::Delta()) * double(ThisClock().scale);
+    ThisClock().time += delta;
+    ThisClock().timeSinceLevelLoad += delta;
   }
 
  private:
   /// The state of this clock, as each derived class has one of its own.
-  static Clock& Own() { return Engine::State::Get<Clock>(); }
+  static Clock& ThisClock() { return Engine::State::Get<Clock>(); }
 };
 
 /// The general clock, for bubbles, the launcher, dialogs and loading.

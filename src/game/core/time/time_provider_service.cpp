@@ -33,7 +33,7 @@ constexpr std::string_view publicServers = "pool.ntp.org", ntpPort = "123";
 constexpr double maxSecondsUntilFirstAnswer = 0.75;
 constexpr float secondsBetweenSyncs = 150, secondsBetweenRetries = 10;
 
-constexpr const char* bootNoteKey = "TimeProviderService/Boot";
+constexpr const char* bootTimeAndIdKey = "TimeProviderService/Boot";
 std::string Password() {
   return ServiceSettings::Text("time_file_password", "Mq8#Vd4nRw7!Lp2xGt5&Hy9kBs6^Fc3");
 }
@@ -42,14 +42,17 @@ std::int64_t ToMillisecondsSince1900(std::int64_t millisecondsSince1970) {
   return millisecondsSince1970 - Vexo::startOfTime.time_since_epoch().count();
 }
 /// The setting that identifies a boot: its time, and the id that the system gives it.
-std::string BootNote(std::int64_t rebootTime) { return std::to_string(rebootTime) + ' ' + Clock::BootId(); }
+std::string TimeAndIdOfBoot(std::int64_t rebootTime) {
+  return std::to_string(rebootTime) + ' ' + Clock::BootId();
+}
 
 /// Whether the device wasn't rebooted since the game stored the boot time `lastBoot`. A later boot time alone
 /// is no proof of a reboot, as it also changes when the player sets the device's clock.
 bool IsSameBoot(std::int64_t lastBoot, std::int64_t thisBoot) {
-  const std::string storedNote = Settings::Text(bootNoteKey);
-  const bool hasBootId = storedNote.starts_with(std::to_string(lastBoot) + ' ') && !Clock::BootId().empty();
-  if (hasBootId) return storedNote == BootNote(lastBoot);
+  const std::string storedTimeAndId = Settings::Text(bootTimeAndIdKey);
+  const bool hasBootId =
+      storedTimeAndId.starts_with(std::to_string(lastBoot) + ' ') && !Clock::BootId().empty();
+  if (hasBootId) return storedTimeAndId == TimeAndIdOfBoot(lastBoot);
   constexpr std::int64_t maxVariation = 1000;  // milliseconds, by which measured boot times may vary
   return thisBoot - lastBoot <= maxVariation;
 }
@@ -89,7 +92,7 @@ void TimeProviderService::StoreBootTime() {
   // measured boot times vary slightly, and one that is later than the stored one may look like a reboot.
   const std::int64_t uptime = Clock::BootMilliseconds() / 1000 * 1000;
   state.LastSystemRebootTimeMillis = ToMillisecondsSince1900(Clock::UtcMilliseconds() - uptime);
-  Settings::SetText(bootNoteKey, BootNote(state.LastSystemRebootTimeMillis));
+  Settings::SetText(bootTimeAndIdKey, TimeAndIdOfBoot(state.LastSystemRebootTimeMillis));
 }
 
 void TimeProviderService::Save() {

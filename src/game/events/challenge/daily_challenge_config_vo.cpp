@@ -24,11 +24,11 @@ void DailyChallengeConfigThemeVO::AfterRead() {
 DailyChallengeConfigThemeVO DailyChallengeConfigThemeVO::ApplyOverrides(
     const DailyChallengeConfigEntryVO& entry) const {
   const auto& overrides = entry.ThemeOverrides();
-  const auto changes = std::ranges::find(overrides, themeId, &DailyChallengeConfigThemeVO::Theme);
-  if (changes == overrides.end()) return *this;
+  const auto themeOverride = std::ranges::find(overrides, themeId, &DailyChallengeConfigThemeVO::Theme);
+  if (themeOverride == overrides.end()) return *this;
   DailyChallengeConfigThemeVO result = *this;
-  if (!changes->rewardItemId.empty()) result.rewardItemId = changes->rewardItemId;
-  if (!changes->levels.empty()) result.levels = changes->levels;
+  if (!themeOverride->rewardItemId.empty()) result.rewardItemId = themeOverride->rewardItemId;
+  if (!themeOverride->levels.empty()) result.levels = themeOverride->levels;
   return result;
 }
 

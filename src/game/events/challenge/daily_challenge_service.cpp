@@ -80,15 +80,15 @@ void DailyChallengeService::HandleChallengeEndedWhileClosed() {
   const auto themeIndex = static_cast<std::size_t>(playerData->ThemeIndex);
   if (ended && themeIndex < ended->Themes().size()) endedDailyChallengeThemeId = ended->Themes()[themeIndex];
 
-  if (dailyChallenge) return;         // the progress in the new challenge will replace the old progress
-  CopyPlayerDataIfClockMayBeWrong();  // in case only a wrong clock has ended the challenge
+  if (dailyChallenge) return;  // the progress in the new challenge will replace the old progress
+  KeepResumablePlayerData();   // in case only a wrong clock has ended the challenge
   playerData->Failed = true;
   SavePlayerData(/*saveRemotely=*/false);  // the backend gets the record after the login
 }
 
 /// Keeps a copy of the player's progress in an ended challenge, in case only a wrong clock has ended it. Does
 /// nothing if the server's time is known.
-void DailyChallengeService::CopyPlayerDataIfClockMayBeWrong() {
+void DailyChallengeService::KeepResumablePlayerData() {
   if (!playerData || resumablePlayerData || TimeProviderService::Instance().IsServerTimeAvailable()) return;
   resumablePlayerData = playerData;
   resumableFile.Write(Engine::ToJsonText(*playerData));
@@ -111,7 +111,7 @@ bool DailyChallengeService::IsScheduleCertain() const {
 /// A wrong clock can end the player's challenge too early. resumablePlayerData is a copy of the progress in
 /// that challenge. Restores the copy if the challenge still runs, and deletes it if the challenge has really
 /// ended.
-void DailyChallengeService::ResumePlayerData() {
+void DailyChallengeService::ResumeOrForgetEndedChallenge() {
   if (!resumablePlayerData) return;
   if (IsResumableChallengeRunning()) return RestoreResumablePlayerData();
   if (!IsScheduleCertain()) return;  // the challenge may still run, so keep the copy
@@ -121,7 +121,7 @@ void DailyChallengeService::ResumePlayerData() {
 
 /// Lets the player continue the challenge that a wrong clock had ended.
 void DailyChallengeService::RestoreResumablePlayerData() {
-  const Player resumedProgress = *resumablePlayerData;
+  const Progress resumedProgress = *resumablePlayerData;
   resumablePlayerData.reset();                 // otherwise, AdoptPlayerData would restore it again
   endedDailyChallengeThemeId = ThemeId::None;  // no popup may announce the challenge's end
   AdoptPlayerData(resumedProgress);
@@ -277,7 +277,7 @@ bool DailyChallengeService::IsCurrentTutorialFinished() const {
 /// challenge into the future. Repairs both.
 void DailyChallengeService::RepairMistakesOfWrongClock() {
   CorrectTutorialFinishedUtc();
-  ResumePlayerData();
+  ResumeOrForgetEndedChallenge();
 }
 
 /// Moves the time at which the tutorial was finished from the future to now. No other challenge starts before
@@ -357,7 +357,7 @@ const Engine::Asset<QIV::Backend::AllLevelData>& DailyChallengeService::LevelDat
 // ---- what the island must still show
 
 void DailyChallengeService::SetOutroDone() {
-  themeAwaitingOutro.reset();
+  challengeAwaitingOutro.reset();
   isLastOutroDue = false;
 }
 
@@ -405,7 +405,8 @@ const DailyChallengeService::Entry* DailyChallengeService::GetDailyChallengConfi
 
 /// Returns the progress of a player who begins this challenge. Chooses the island and the pet that the
 /// challenge threatens.
-DailyChallengeService::Player DailyChallengeService::CreatePlayerData(const std::string& challengeId) const {
+DailyChallengeService::Progress DailyChallengeService::CreatePlayerData(
+    const std::string& challengeId) const {
   const QIV::Metagame::IslandData& island = *ServiceLocator::GetBackendService()->GetRandomInhabitedIsland();
   auto pets = island.AssociatedPetIDs();
   return {.Id = challengeId,
@@ -418,10 +419,10 @@ void DailyChallengeService::StartDailyChallenge(bool forceStart) {
   const bool startsTutorial = !playerData;                      // this is the player's first challenge
   if (!config || (!startsTutorial && !dailyChallenge)) return;  // there is no challenge to start
 
-  Player newPlayerData = CreatePlayerData(startsTutorial ? TUTORIAL_ID : dailyChallenge->Id);
+  Progress newPlayerData = CreatePlayerData(startsTutorial ? TUTORIAL_ID : dailyChallenge->Id);
   if (startsTutorial)
     newPlayerData.TutorialEndUtc = ServerNow() + seconds(config->TutorialDurationInSeconds());
-  CopyPlayerDataIfClockMayBeWrong();  // so that the player can return to the last challenge if it still runs
+  KeepResumablePlayerData();  // so that the player can return to the last challenge if it still runs
   previousPlayerData = std::exchange(playerData, std::move(newPlayerData));
   SetCurrentChallenge(CreateDailyChallengeData());  // depends on the new playerData
   // The introduction to a challenge is a tutorial step, which only appears again after a reset.
@@ -463,9 +464,10 @@ void DailyChallengeService::LevelEnded(bool won) {
 /// Whether the level that has just ended is still the next level of the current challenge. Another challenge
 /// may have begun meanwhile, or another device may have passed this level.
 bool DailyChallengeService::PlayedLevelCountsForChallenge() const {
-  const std::optional<Player>& before = playerDataAtLevelStart;
-  return before && IsAbleToPlay() && before->Id == playerData->Id &&
-         before->ThemeIndex == playerData->ThemeIndex && before->LevelIndex == playerData->LevelIndex;
+  const std::optional<Progress>& atLevelStart = playerDataAtLevelStart;
+  return atLevelStart && IsAbleToPlay() && atLevelStart->Id == playerData->Id &&
+         atLevelStart->ThemeIndex == playerData->ThemeIndex &&
+         atLevelStart->LevelIndex == playerData->LevelIndex;
 }
 
 /// Called when the player has won the last level of a theme.
@@ -485,7 +487,7 @@ void DailyChallengeService::FinishTheme() {
 
 /// Continues the same challenge with its next theme.
 void DailyChallengeService::BeginNextTheme() {
-  themeAwaitingOutro = dailyChallenge;         // its threats are still on the island
+  challengeAwaitingOutro = dailyChallenge;     // its threats are still on the island
   endedDailyChallengeThemeId = ThemeId::None;  // no popup announces an end, as the challenge goes on
   playerData->LevelIndex = 0;
   ++playerData->ThemeIndex;
@@ -513,7 +515,7 @@ void DailyChallengeService::FailChallenge() {
 /// `lastTheme`.
 void DailyChallengeService::FinishChallenge(ThemeId lastTheme) {
   endedDailyChallengeThemeId = lastTheme;
-  themeAwaitingOutro.reset();
+  challengeAwaitingOutro.reset();
   if (!IsTutorialChallenge()) return;
   playerData->TutorialFinishedUtc = ServerNow();
   ScheduleEvents();  // the next challenge may start before the tutorial's end date

@@ -20,7 +20,7 @@ namespace com::kvib::qiv::service {
 class DailyChallengeService : public Vexo::Singleton<DailyChallengeService> {
  public:
   using Challenge = vo::dailychallenge::DailyChallengeVO;
-  using Player = vo::dailychallenge::DailyChallengePlayerVO;
+  using Progress = vo::dailychallenge::DailyChallengePlayerVO;
   using Entry = vo::dailychallenge::DailyChallengeConfigEntryVO;
   using ThemeId = data::DailyChallengeThemeId;
 
@@ -81,7 +81,7 @@ class DailyChallengeService : public Vexo::Singleton<DailyChallengeService> {
   /// "-" without a challenge.
   std::string TimeLeftFormated() const;
   /// Empty before the player's first challenge.
-  const std::optional<Player>& PlayerData() const { return playerData; }
+  const std::optional<Progress>& PlayerData() const { return playerData; }
   /// Whether the player's latest challenge is the tutorial challenge, which may be over.
   bool IsTutorialChallenge() const { return playerData && playerData->Id == TUTORIAL_ID; }
   /// 0 when there is no level to play.
@@ -97,15 +97,15 @@ class DailyChallengeService : public Vexo::Singleton<DailyChallengeService> {
   // when they leave
 
   /// The theme that was just finished, until its threats have left or the challenge ends.
-  const std::optional<Challenge>& OldDailyChallenge() const { return themeAwaitingOutro; }
-  void SetOldDailyChallenge(std::optional<Challenge> value) { themeAwaitingOutro = std::move(value); }
+  const std::optional<Challenge>& OldDailyChallenge() const { return challengeAwaitingOutro; }
+  void SetOldDailyChallenge(std::optional<Challenge> value) { challengeAwaitingOutro = std::move(value); }
   const std::optional<Challenge>& VisibleDailyChallenge() const {
-    return themeAwaitingOutro ? themeAwaitingOutro : dailyChallenge;
+    return challengeAwaitingOutro ? challengeAwaitingOutro : dailyChallenge;
   }
   /// Whether the challenge is completed, but the threats of its last theme haven't left yet. Not stored.
   bool IsLastOutroDue() const { return isLastOutroDue && playerData->Completed; }
   /// Whether the threats of a finished theme are still on the island.
-  bool IsOutroDue() const { return themeAwaitingOutro || IsLastOutroDue(); }
+  bool IsOutroDue() const { return challengeAwaitingOutro || IsLastOutroDue(); }
   void SetOutroDone();
   /// Whether the current challenge threatens the island AffectedIslandIndex. After a completed challenge,
   /// true until the last threats have left.
@@ -118,7 +118,7 @@ class DailyChallengeService : public Vexo::Singleton<DailyChallengeService> {
   /// The last theme of an ended challenge, until the player has been told about its end. Otherwise None.
   ThemeId EndedDailyChallengeThemeId() const { return endedDailyChallengeThemeId; }
   /// The player's progress in the last ended challenge. PlayerData() may already belong to the next one.
-  const std::optional<Player>& EndedPlayerData() const {
+  const std::optional<Progress>& EndedPlayerData() const {
     return IsAbleToPlay() ? previousPlayerData : playerData;
   }
   /// Tells the player that the challenge has ended, and then calls `onContinue`, which may be empty. If no
@@ -155,10 +155,10 @@ class DailyChallengeService : public Vexo::Singleton<DailyChallengeService> {
 
  private:
   void HandleChallengeEndedWhileClosed();
-  void CopyPlayerDataIfClockMayBeWrong();
+  void KeepResumablePlayerData();
   bool IsResumableChallengeRunning();
   bool IsScheduleCertain() const;
-  void ResumePlayerData();
+  void ResumeOrForgetEndedChallenge();
   void RestoreResumablePlayerData();
   std::optional<Challenge> CreateDailyChallengeData() const;
   std::optional<Challenge> ChallengeAfterFinishedTutorial(Vexo::DateTime now) const;
@@ -175,7 +175,7 @@ class DailyChallengeService : public Vexo::Singleton<DailyChallengeService> {
   Engine::Routine UpdateCurrentChallengeAfter(Vexo::DateTime date);
   void CleanUp();
 
-  Player CreatePlayerData(const std::string& challengeId) const;
+  Progress CreatePlayerData(const std::string& challengeId) const;
   void StartChallengeIfAble() { StartDailyChallenge(/*forceStart=*/false); }
   bool ShowEndPopup(ThemeId endedTheme, const std::function<void()>& onContinue) const;
   void LevelStarted();
@@ -191,11 +191,11 @@ class DailyChallengeService : public Vexo::Singleton<DailyChallengeService> {
   void ScheduleNotifications() const;
 
   void LoadCacheFiles();
-  void SyncPlayerData(const std::optional<Player>& remote);
-  void AdoptPlayerData(const Player& newData);
-  bool MustReplaceLocal(const Player& remote) const;
-  bool MustUploadLocal(const std::optional<Player>& remote) const;
-  bool IsOlderThanLocal(const Player& remote) const;
+  void SyncPlayerData(const std::optional<Progress>& remote);
+  void AdoptPlayerData(const Progress& newData);
+  bool MustReplaceLocal(const Progress& remote) const;
+  bool MustUploadLocal(const std::optional<Progress>& remote) const;
+  bool IsOlderThanLocal(const Progress& remote) const;
   bool MayWrongClockHaveEndedChallenge() const;
 
   bool initialized = false, gameIsInitialized = false;
@@ -210,13 +210,13 @@ class DailyChallengeService : public Vexo::Singleton<DailyChallengeService> {
   Engine::RoutineHandle eventExecution;  // waits for the next UpdateCurrentChallenge
   ThemeId endedDailyChallengeThemeId = ThemeId::None;
   Engine::Asset<QIV::Backend::AllLevelData> levelData;
-  std::optional<Player> playerData;
-  std::optional<Player> previousPlayerData;  // in the challenge before the current one
+  std::optional<Progress> playerData;
+  std::optional<Progress> previousPlayerData;  // in the challenge before the current one
   /// The progress in a challenge that a wrong clock may have ended too early. If the time server shows that
   /// the challenge still runs, the player can continue it. Also stored in a file.
-  std::optional<Player> resumablePlayerData;
-  std::optional<Player> playerDataAtLevelStart;  // empty unless a challenge level runs
-  std::optional<Challenge> dailyChallenge, themeAwaitingOutro, playedDailyChallenge;
+  std::optional<Progress> resumablePlayerData;
+  std::optional<Progress> playerDataAtLevelStart;  // empty unless a challenge level runs
+  std::optional<Challenge> dailyChallenge, challengeAwaitingOutro, playedDailyChallenge;
   bool isIntroDialogDone = false, isLastOutroDue = false;
 };
 

@@ -25,7 +25,7 @@ Record ReadChallengeRecord(std::string_view text) {
 }
 
 /// Whether `a` has less progress than `b` in the same challenge.
-bool HasLessProgress(const DailyChallengeService::Player& a, const DailyChallengeService::Player& b) {
+bool HasLessProgress(const DailyChallengeService::Progress& a, const DailyChallengeService::Progress& b) {
   if (a.ThemeIndex != b.ThemeIndex) return a.ThemeIndex < b.ThemeIndex;
   if (a.LevelIndex != b.LevelIndex) return a.LevelIndex < b.LevelIndex;
   if (a.Failed != b.Failed) return b.Failed;  // `b` has already played this level, and lost it
@@ -35,8 +35,9 @@ bool HasLessProgress(const DailyChallengeService::Player& a, const DailyChalleng
 
 void DailyChallengeService::LoadCacheFiles() {
   configFile.Read([&](std::string_view json) { config = ReadChallengeRecord<DailyChallengeConfigVO>(json); });
-  playerFile.Read([&](std::string_view json) { playerData = ReadChallengeRecord<Player>(json); });
-  resumableFile.Read([&](std::string_view json) { resumablePlayerData = ReadChallengeRecord<Player>(json); });
+  playerFile.Read([&](std::string_view json) { playerData = ReadChallengeRecord<Progress>(json); });
+  resumableFile.Read(
+      [&](std::string_view json) { resumablePlayerData = ReadChallengeRecord<Progress>(json); });
 }
 
 void DailyChallengeService::DeserializeRemoteConfig(const std::string& json) {
@@ -54,9 +55,9 @@ void DailyChallengeService::DeserializeRemoteConfig(const std::string& json) {
 }
 
 void DailyChallengeService::DeserializeRemotePlayerData(const std::string& json) {
-  std::optional<Player> remote;
+  std::optional<Progress> remote;
   try {
-    if (!json.empty()) remote = ReadChallengeRecord<Player>(json);
+    if (!json.empty()) remote = ReadChallengeRecord<Progress>(json);
   } catch (const std::exception&) {
     Engine::Log::Warning("The backend's daily challenge progress can't be read: the local progress is kept");
   }
@@ -65,7 +66,7 @@ void DailyChallengeService::DeserializeRemotePlayerData(const std::string& json)
 
 /// This device and the backend both have a record of the player's progress. Replaces the older one with the
 /// newer one. `remote` is the backend's record, if it has one.
-void DailyChallengeService::SyncPlayerData(const std::optional<Player>& remote) {
+void DailyChallengeService::SyncPlayerData(const std::optional<Progress>& remote) {
   if (remote && MustReplaceLocal(*remote)) return AdoptPlayerData(*remote);
   if (playerData && MustUploadLocal(remote))
     ActionService::Instance().EnqueueAction(
@@ -73,7 +74,7 @@ void DailyChallengeService::SyncPlayerData(const std::optional<Player>& remote) 
 }
 
 /// Whether the backend needs this device's record, as it has an older one or none.
-bool DailyChallengeService::MustUploadLocal(const std::optional<Player>& remote) const {
+bool DailyChallengeService::MustUploadLocal(const std::optional<Progress>& remote) const {
   // This device may have marked the challenge as failed by mistake. Other devices must not learn of that.
   if (MayWrongClockHaveEndedChallenge()) return false;
   return !remote || IsOlderThanLocal(*remote);
@@ -86,12 +87,12 @@ bool DailyChallengeService::MayWrongClockHaveEndedChallenge() const {
 }
 
 /// Replaces the player's progress on this device.
-void DailyChallengeService::AdoptPlayerData(const Player& newData) {
+void DailyChallengeService::AdoptPlayerData(const Progress& newData) {
   const bool isSameTheme =
       playerData && playerData->Id == newData.Id && playerData->ThemeIndex == newData.ThemeIndex;
   if (!isSameTheme) {
-    isIntroDialogDone = false;   // the new theme has its own introduction
-    themeAwaitingOutro.reset();  // its threats disappear at once, without an outro
+    isIntroDialogDone = false;       // the new theme has its own introduction
+    challengeAwaitingOutro.reset();  // its threats disappear at once, without an outro
   }
   playerData = newData;
   SavePlayerData(/*saveRemotely=*/false);
@@ -100,9 +101,9 @@ void DailyChallengeService::AdoptPlayerData(const Player& newData) {
 }
 
 /// Whether `remote`, the backend's record of the player's progress, must replace this device's record.
-bool DailyChallengeService::MustReplaceLocal(const Player& remote) const {
+bool DailyChallengeService::MustReplaceLocal(const Progress& remote) const {
   if (!playerData) return true;
-  const Player& local = *playerData;
+  const Progress& local = *playerData;
   const bool isRemoteCurrent = dailyChallenge && dailyChallenge->Id == remote.Id;
   if (!isRemoteCurrent) return false;
   if (remote.Id != local.Id) return true;           // this device's record belongs to another challenge
@@ -114,8 +115,8 @@ bool DailyChallengeService::MustReplaceLocal(const Player& remote) const {
 }
 
 /// Whether `remote`, the backend's record of the player's progress, is older than this device's record.
-bool DailyChallengeService::IsOlderThanLocal(const Player& remote) const {
-  const Player& local = *playerData;
+bool DailyChallengeService::IsOlderThanLocal(const Progress& remote) const {
+  const Progress& local = *playerData;
   if (remote.Id == local.Id) return HasLessProgress(remote, local);
   // The records belong to different challenges. The tutorial challenge is always the older one.
   const bool isLocalCurrent = dailyChallenge && dailyChallenge->Id == local.Id;

@@ -13,10 +13,11 @@ using Engine::Json;
 using QIV::Backend::ExecuteCloudScriptResult;
 
 namespace {
+// Lets the action queue restore these actions after a restart.
 const util::ActionFactory::Registered<vo::PlayFabAcceptCollectionEventInviteVO,
                                       vo::PlayFabSubmitCollectionEventItemsVO,
                                       vo::PlayFabGrantCollectionEventRewardVO>
-    restoredEventActions;
+    persistedEventActions;
 
 const std::string& OwnFacebookId() { return QIV::Backend::UserService::Instance().PlayFabFacebookId; }
 

@@ -52,7 +52,7 @@ void CollectionEventService::Initialize() {
   InventoryService::Instance().OnInventoryUpdated.RegisterListener(Listen<&Self::InvetoryUpdated>(this));
   CatalogService::Instance().OnCatalogUpdated.RegisterListener(Listen<&Self::PrepareCurrentRewards>(this));
   manager::CollectionEventViewManager::Instance();  // must exist before a login can grant rewards
-  changeCheck = Vexo::ServiceLocator::GetRoutineService()->StartRoutine(UpdateEventStateRegularly());
+  stateUpdateRoutine = Vexo::ServiceLocator::GetRoutineService()->StartRoutine(UpdateEventStateRegularly());
 }
 
 // ---- the schedule

@@ -135,12 +135,12 @@ class CollectionEventService : public Vexo::Singleton<CollectionEventService> {
   InventoryService::PetId GetEventPetId() const;
 
  private:
-  using Payload = vo::message::CollectionEventMessagePayloadVO;
+  using GroupVO = vo::message::CollectionEventMessagePayloadVO;
   /// A group of a past event, and how many items its members have collected. Copied before the event is
   /// finished, which sets the player's own number of items to 0.
   struct PastGroup {
     const std::string& EventId() const { return payload.id; }
-    Payload payload;
+    GroupVO payload;
     int totalItems = 0;
   };
 
@@ -159,7 +159,7 @@ class CollectionEventService : public Vexo::Singleton<CollectionEventService> {
 
   static int TotalItems(const std::vector<ParticipantVO>& group);
   /// The player's group. Null if there is none, or if the game doesn't know it yet.
-  const Payload* PlayersGroup() const { return messagePayload ? &*messagePayload : nullptr; }
+  const GroupVO* PlayersGroup() const { return messagePayload ? &*messagePayload : nullptr; }
   bool HasJoined(const EventVO& event) const;
   bool HasJoinedCurrentEvent() const { return collectionEvent && HasJoined(*collectionEvent); }
   bool MayJoin() const;
@@ -191,9 +191,9 @@ class CollectionEventService : public Vexo::Singleton<CollectionEventService> {
   bool isRunning = false;
   int eventTimeLeft = 0;
   Engine::Asset<QIV::Backend::AllLevelData> levelData;
-  Engine::RoutineHandle changeCheck;
+  Engine::RoutineHandle stateUpdateRoutine;
 
-  std::optional<Payload> messagePayload;  // see PlayersGroup()
+  std::optional<GroupVO> messagePayload;  // see PlayersGroup()
   std::vector<ParticipantVO> participants;
   std::vector<std::string> acceptedFacebookRequestsDuringThisSession;
   /// Invitations that the player couldn't accept yet. An invitation's link usually opens the game before the

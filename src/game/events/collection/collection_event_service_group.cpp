@@ -114,9 +114,9 @@ void CollectionEventService::OnMessagesUpdated() {
   messagesAreKnown = true;
   const auto* message =
       MessageService::Instance().GetFirstMessage(MessageService::MessageType::CollectionEvent);
-  const Payload* payload = message ? message->Payload<Payload>() : nullptr;
-  messagePayload = payload ? std::optional(*payload) : std::nullopt;
-  if (!payload) return TryToJoinCollectionEvent();
+  const GroupVO* group = message ? message->Payload<GroupVO>() : nullptr;
+  messagePayload = group ? std::optional(*group) : std::nullopt;
+  if (!group) return TryToJoinCollectionEvent();
 
   PrepareCurrentRewards();
   UpdateParticipants();

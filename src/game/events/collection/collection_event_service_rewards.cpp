@@ -100,7 +100,7 @@ void CollectionEventService::MarkAsClaimed(int rewardIndex) {
   messagePayload->collectedRewards.push_back(rewardIndex);
   if (pastGroup) pastGroup->payload = *messagePayload;
   if (const auto* message = GroupMessage())
-    if (Payload* original = message->Payload<Payload>()) *original = *messagePayload;
+    if (GroupVO* groupInMessage = message->Payload<GroupVO>()) *groupInMessage = *messagePayload;
   PrepareCurrentRewards();
 }
 

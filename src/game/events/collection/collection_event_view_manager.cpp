@@ -44,10 +44,10 @@ void CollectionEventViewManager::ReSkin() {
 /// collectible bubbles.
 void CollectionEventViewManager::CreateBubblesForCollectionEvent() {
   collectibleBubblesInLevel.clear();
-  const CollectionEventService& event = CollectionEventService::Instance();
-  if (!IsEventLevel() || !event.IsAllowedToPlay()) return;
+  const CollectionEventService& eventService = CollectionEventService::Instance();
+  if (!IsEventLevel() || !eventService.IsAllowedToPlay()) return;
   ReSkin();  // sets currentBubbleSkin
-  collectibleBubblesInLevel = PlaceCollectibles(*rack, event.ItemsPerLevel(), &*currentBubbleSkin);
+  collectibleBubblesInLevel = PlaceCollectibles(*rack, eventService.ItemsPerLevel(), &*currentBubbleSkin);
   for (IBubble* bubble : collectibleBubblesInLevel)
     bubble->OnDespawnedWithReference().RegisterListener(
         Listen<&CollectionEventViewManager::DeregisterBubble>(this));
@@ -60,8 +60,8 @@ void CollectionEventViewManager::DeregisterBubble(IBubble* bubble) {
 }
 
 void CollectionEventViewManager::OnLevelEnded(bool won) {
-  CollectionEventService& event = CollectionEventService::Instance();
-  if (won && IsEventLevel()) event.SubmitItems(event.ItemsPerLevel());
+  CollectionEventService& eventService = CollectionEventService::Instance();
+  if (won && IsEventLevel()) eventService.SubmitItems(eventService.ItemsPerLevel());
 }
 
 void CollectionEventViewManager::OnFinishedCollectionEventAndGrantedRewards(

@@ -578,7 +578,7 @@ void Launcher::RequestTappedBubble(Vec3 position) {
 }
 
 void Launcher::BeginEarlyAim() {
-  inputHandler->TakeUpFinger();  // calls UserInputBegan, which the pause has prevented until now
+  inputHandler->BeginHeldPress();  // calls UserInputBegan, which the pause has prevented until now
   touch.AimFromStartOfEarlyFinger();
 }
 

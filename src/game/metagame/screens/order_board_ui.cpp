@@ -42,7 +42,7 @@ void OrderBoardUI::ShowUI() {
 
 OrderBoardItem& OrderBoardUI::AddItem() {
   // The item stays inactive until it is in its place.
-  OrderBoardItem& item = itemPool->SpawnAsleep(&itemPool->Object());
+  OrderBoardItem& item = itemPool->SpawnInactive(&itemPool->Object());
   item.Object().SetParent(content.Get(), /*keepWorld=*/false);
   item.GetTransform().SetLocalScale(1);
   item.GetTransform().SetLocalRotation({1, 0, 0, 0});

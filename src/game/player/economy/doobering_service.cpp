@@ -93,7 +93,7 @@ void DooberingService::TapPet(const ShowReward& showReward) {
     if (reward.chance <= 0 || !IsBelowDailyLimit(reward)) continue;
     if (Engine::Random::Gameplay().Float() > reward.chance) continue;
     // Save the daily counters. Otherwise a crash would let the player exceed the daily limit.
-    if (Grant(reward.item, reward.minQuantity, reward.maxQuantity, showReward))
+    if (GrantRandomQuantity(reward.item, reward.minQuantity, reward.maxQuantity, showReward))
       UserService::Instance().SaveUserData({.deferred = true});
   }
 }
@@ -111,7 +111,8 @@ void DooberingService::FeedPet(const ShowReward& showReward) {
   const auto* backend = ServiceLocator::GetBackendService();
   if (backend && backend->IsOnlineAndLoggedIn()) {
     const DooberingFeedDetails reward = PickFeedingReward();
-    if (const auto granted = Grant(reward.item, reward.minQuantity, reward.maxQuantity, showReward))
+    if (const auto granted =
+            GrantRandomQuantity(reward.item, reward.minQuantity, reward.maxQuantity, showReward))
       latestGrants.push_back(*granted);
   }
   user.SaveUserData();
@@ -129,8 +130,8 @@ bool DooberingService::ReachedDailyTapLimits() const {
 
 /// Grants a random quantity of the item, counts it as today's, and shows it. Returns nullopt if nothing was
 /// granted, for example because the inventory is full.
-std::optional<Reward> DooberingService::Grant(ItemType item, int minQuantity, int maxQuantity,
-                                              const ShowReward& showReward) {
+std::optional<Reward> DooberingService::GrantRandomQuantity(ItemType item, int minQuantity, int maxQuantity,
+                                                            const ShowReward& showReward) {
   const Reward reward{item, RandomQuantity(minQuantity, maxQuantity)};
   if (reward.amount < 1) return {};
 

@@ -39,7 +39,8 @@ class DooberingService : public Vexo::Singleton<DooberingService> {
   void ScheduleFeedPetsNotification();
 
  private:
-  std::optional<Reward> Grant(ItemType item, int minQuantity, int maxQuantity, const ShowReward& showReward);
+  std::optional<Reward> GrantRandomQuantity(ItemType item, int minQuantity, int maxQuantity,
+                                            const ShowReward& showReward);
   void OnApplicationPause(bool pause);
 
   std::vector<Reward> latestGrants;

@@ -97,22 +97,22 @@ void LivesService::SetLives(int amount, SetOptions options) {
 
 /// Sets the time when the next life will have recharged. Called before `Lives` changes to `newLives`.
 void LivesService::SetNextLifeGain(int newLives, bool useBackendsCountdown) {
-  const int before = Lives.Value(), after = newLives;
+  const int oldLives = Lives.Value();
   const Vexo::DateTime now = QIV::ServerNow();
   const seconds timePerLife(RechargeRateInSeconds());
   const vo::CurrencyVO* currency = InventoryService::Instance().GetCurrency(CurrencyCode);
   if (useBackendsCountdown && currency)
     nextLifeGain = now + seconds(currency->SecondsToRecharge);
-  else if (before == maxLives && after < maxLives)  // the first life begins to recharge
+  else if (oldLives == maxLives && newLives < maxLives)  // the first life begins to recharge
     nextLifeGain = now + timePerLife;
-  else if (after == maxLives)  // no life has to recharge, so the time is in the past
+  else if (newLives == maxLives)  // no life has to recharge, so the time is in the past
     nextLifeGain = now - seconds(1);
-  else if (nextLifeGain < now && before < after)  // lives have recharged: wait for the one after them
-    nextLifeGain += timePerLife * (after - before);
+  else if (nextLifeGain < now && oldLives < newLives)  // lives have recharged: wait for the one after them
+    nextLifeGain += timePerLife * (newLives - oldLives);
 }
 
 void LivesService::RecalculateLives(bool calculateLocalOnly) {
-  if (!calculateLocalOnly && TakeLivesFromInventory()) return;
+  if (!calculateLocalOnly && CopyLivesFromInventory()) return;
   if (HasUnlimitedLives()) return;
   const bool haveLivesRecharged = AddRechargedLives();
   if (haveLivesRecharged) SendLivesToBackend();
@@ -120,7 +120,7 @@ void LivesService::RecalculateLives(bool calculateLocalOnly) {
 
 /// Sets `Lives` to the backend's number, which the inventory contains. Returns false, and changes nothing, if
 /// that is unknown or out of date.
-bool LivesService::TakeLivesFromInventory() {
+bool LivesService::CopyLivesFromInventory() {
   const int backendsLives = InventoryService::Instance().GetCurrencyAmount(CurrencyCode);  // -1 if unknown
   // While a PlayFabSetLivesAction is queued, the backend doesn't know the newest number yet.
   if (backendsLives < 0 || IsSetLivesActionQueued()) return false;
@@ -222,13 +222,13 @@ void LivesService::ScheduleFullLivesNotification() {
   auto* notifications = QIV::ServiceLocator::GetNotificationService();
   if (!notifications || !QIV::ServiceLocator::GetGameService() || !Lives.HasValue()) return;
   if (UserService::Instance().ReachedEndOfLevelContent()) return;
-  const int missing = maxLives - Lives.Value();
-  if (missing < 1 ||
+  const int missingLives = maxLives - Lives.Value();
+  if (missingLives < 1 ||
       Lives.Value() >= QIV::GameData::Instance().ScheduleFullLivesLocalNotificationIfUnderThisAmount())
     return;
   // The wait for the next life, and a whole recharge period for each of the others.
   const seconds untilFull = seconds(static_cast<std::int64_t>(NextLifeGainInSeconds())) +
-                            seconds(RechargeRateInSeconds()) * (missing - 1);
+                            seconds(RechargeRateInSeconds()) * (missingLives - 1);
   notifications->ScheduleLocalNotification(TimeProviderService::Instance().DeviceTimeNow() + untilFull,
                                            Loc::ScriptLocalization::Notifications::FullLives());
 }
@@ -239,7 +239,7 @@ void LivesService::OnAppRequestProcessed(const std::string& requestId, const vo:
   // Facebook can report a request again before it is deleted.
   if (std::ranges::count(sendLivesAppInviteProccessdForRequests, requestId) > 0) return;
   sendLivesAppInviteProccessdForRequests.push_back(requestId);
-  SendLives({request.pfId});
+  SendLives({request.pfId});  // the friend's PlayFab id
 }
 
 void LivesService::AcceptAndSendLivesBack(std::function<void()> onDone) {

@@ -17,6 +17,7 @@ namespace com::kvib::qiv::service {
 class LivesService : public Vexo::Singleton<LivesService> {
  public:
   static constexpr std::string_view CurrencyCode = "EN";
+  /// The type of a friend's Facebook request for a life.
   static constexpr std::string_view FB_APP_REQUEST_TYPE = "ask_for_lives";
   /// Used until the backend has sent its own values.
   static constexpr int maxLivesFallback = 5, rechargeRateInSecondsFallback = 1800;
@@ -73,7 +74,7 @@ class LivesService : public Vexo::Singleton<LivesService> {
   void RestoreLives(const vo::CurrencyVO& cached);
   void OnInventoryCacheToDisk();
   void ApplicationPause(bool pause);
-  bool TakeLivesFromInventory();
+  bool CopyLivesFromInventory();
   bool AddRechargedLives();
   void SetNextLifeGain(int newLives, bool useBackendsCountdown);
   void SetLivesKeepingChangeTime(int amount);
@@ -86,6 +87,7 @@ class LivesService : public Vexo::Singleton<LivesService> {
   /// The time when the player last gained or used a life, or when the backend last sent the number of lives.
   /// Recharged lives don't change this time, as the backend recharges them, too.
   std::int64_t lastChangeAt = 0;
+  /// The ids of the friends' requests that were answered with a life since the start of the game.
   std::vector<std::string> sendLivesAppInviteProccessdForRequests;
 };
 

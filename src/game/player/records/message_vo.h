@@ -26,9 +26,9 @@ struct MessageVO {
   template <std::derived_from<MessagePayloadBaseVO> T>
   T* Payload() const {
     if (!deserializedPayload.has_value()) {
-      T read;
-      if (!ReadPayload(&read, Engine::TypeOf<T>())) return nullptr;
-      deserializedPayload = std::move(read);
+      T parsed;
+      if (!ReadPayload(&parsed, Engine::TypeOf<T>())) return nullptr;
+      deserializedPayload = std::move(parsed);
     }
     return &std::any_cast<T&>(deserializedPayload);
   }

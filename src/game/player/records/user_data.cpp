@@ -94,7 +94,7 @@ void UserData::Clear() {
   PurchasedPromotions.clear();
   adUserData = {};
 
-  static_cast<DeviceSwitches&>(*this) = {};  // resets the fields of this base class
+  static_cast<DeviceSettings&>(*this) = {};  // resets the fields of this base class
 
   LastSeedUpdate = LastTuningUpdate = 0;
   TunedHoppers.clear();
@@ -117,7 +117,7 @@ UserData::SaveData UserData::ToSaveData(std::int64_t savedAt,
   data.deviceId = deviceId;
   data.PlayfabId = playFabUserId;
   data.currentIsland = CurrentIslandId;
-  static_cast<KeptUserData&>(data) = *this;  // copies the fields of this base class
+  static_cast<LocalUserData&>(data) = *this;  // copies the fields of this base class
   return data;
 }
 
@@ -138,7 +138,7 @@ void UserData::LoadSaveData(const SaveData& data) {
   if (!data.deviceId.empty()) SetDeviceId(data.deviceId);
   SetPlayFabUserId(data.PlayfabId);
   CurrentIslandId = data.currentIsland;
-  static_cast<KeptUserData&>(*this) = data;  // copies the fields of this base class
+  static_cast<LocalUserData&>(*this) = data;  // copies the fields of this base class
   if (softNotificationOptIn == SoftNotificationOptIn::unintialized)
     softNotificationOptIn = SoftNotificationOptIn::notYetAsked;
 }

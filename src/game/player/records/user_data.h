@@ -33,13 +33,13 @@ struct PetExhaustionData {
 };
 
 /// Settings that stay when the device changes to another account.
-struct DeviceSwitches {
+struct DeviceSettings {
   bool PlaySFX = true, PlayMusic = true, EnergySaverModeEnabled = false;
 };
 
-/// Fields that the save file stores unchanged. To add a field, declare it here and add its key to
-/// SaveData::Describe.
-struct KeptUserData : DeviceSwitches {
+/// Fields that the save file stores unchanged, and that the backend's copy lacks. To add a field, declare it
+/// here and add its key to SaveData::Describe.
+struct LocalUserData : DeviceSettings {
   bool CurrentlyProcessingReroll = false;
   std::string FacebookName, PlayFabFacebookId, LastLogin;
   SoftNotificationOptIn softNotificationOptIn = SoftNotificationOptIn::unintialized;
@@ -63,7 +63,7 @@ struct KeptUserData : DeviceSwitches {
 
 /// The player's record. UserService derives from this class. After changing a field, call
 /// UserService::SaveUserData.
-class UserData : public KeptUserData {
+class UserData : public LocalUserData {
  public:
   using PetId = Data::PetData::PetId;
   struct SaveData;
@@ -187,7 +187,7 @@ struct SharedUserData {
 };
 
 /// The content of USER_DATA_FILE.
-struct UserData::SaveData : SharedUserData, KeptUserData {
+struct UserData::SaveData : SharedUserData, LocalUserData {
   static void Describe(Engine::Description<SaveData>& d);
   std::optional<SerializableFacebookAccessToken> facebookToken;  // always empty: anyone can read this file
   int currentIsland = 0;                                         // the island's id

@@ -27,7 +27,7 @@ namespace {
 constexpr int deviceIdLength = 32;
 /// The key of a setting that exists until the reward for linking is paid. It contains the account's id, as
 /// each account can earn the reward for linking.
-std::string UnpaidLinkKey() { return "UnpaidFacebookLink " + UserService::Instance().PlayFabUserId(); }
+std::string UnpaidLinkRewardKey() { return "UnpaidFacebookLink " + UserService::Instance().PlayFabUserId(); }
 // In seconds. The spinner must cover a whole change of account, so `switchTimeout` includes all retries of
 // the login.
 constexpr float queueTimeout = 15, switchTimeout = 180;
@@ -85,9 +85,9 @@ bool SocialAccount::IsLinkedOnBackend() const {
 
 void SocialAccount::LinkFacebookAccount(const Token& token, const Action& afterLinking,
                                         Vexo::SpinnerToken spinner) {
-  const bool earnsReward = !IsLinkedOnBackend() && !Engine::Settings::Has(UnpaidLinkKey());
+  const bool earnsReward = !IsLinkedOnBackend() && !Engine::Settings::Has(UnpaidLinkRewardKey());
   if (earnsReward) {
-    Engine::Settings::SetInt(UnpaidLinkKey(), 1);
+    Engine::Settings::SetInt(UnpaidLinkRewardKey(), 1);
     // Save before linking. Otherwise, if the game were killed in between, the reward would never be paid.
     Engine::Settings::Save();
   }
@@ -124,8 +124,8 @@ void SocialAccount::FinishLinking(const LinkRequest& request) {
 
 void SocialAccount::PayLinkReward() {
   const RewardData* rewards = ServiceLocator::GetBackendService()->GetRewardData();
-  if (!rewards || !Engine::Settings::Has(UnpaidLinkKey()) || !IsLinkedOnBackend()) return;
-  Engine::Settings::Delete(UnpaidLinkKey());
+  if (!rewards || !Engine::Settings::Has(UnpaidLinkRewardKey()) || !IsLinkedOnBackend()) return;
+  Engine::Settings::Delete(UnpaidLinkRewardKey());
   // Save before paying. Otherwise, if the game were killed in between, the reward could be paid twice.
   Engine::Settings::Save();
   for (const Reward& reward : rewards->FacebookLinkReward()) RewardService::GrantReward(reward);
@@ -143,14 +143,14 @@ void SocialAccount::HandleLinkError(const std::string& errorCode, const LinkRequ
   const bool hasOtherFacebookAccount = isError(PlayFabErrorCode::AccountAlreadyLinked);
   const bool hasOtherBackendAccount = isError(PlayFabErrorCode::LinkedAccountAlreadyClaimed);
   if (request.earnsReward && (hasOtherFacebookAccount || hasOtherBackendAccount))
-    Engine::Settings::Delete(UnpaidLinkKey());  // refused, so this link earns no reward
+    Engine::Settings::Delete(UnpaidLinkRewardKey());  // refused, so this link earns no reward
   if (hasOtherFacebookAccount) {
     HandlePlayfabAccountAlreadyLinkedToDifferentFacebookAccount(request.token, request.afterLinking);
   } else if (hasOtherBackendAccount) {
     HandleFacebookAccountAlreadyClaimedByDifferentPlayfabAccount(request.token, request.afterLinking);
-  } else if (!request.isRepeated && ServiceLocator::GetBackendService()->IsOnlineAndLoggedIn()) {
+  } else if (!request.isSecondTry && ServiceLocator::GetBackendService()->IsOnlineAndLoggedIn()) {
     LinkRequest secondTry = request;  // the link may have worked, but its answer was lost
-    secondTry.isRepeated = true;
+    secondTry.isSecondTry = true;
     SendLinkRequest(secondTry);
   } else if (LoadingScreen::IsSpinnerHeld(request.spinner)) {  // the player is waiting for the link
     ShowError();

@@ -41,7 +41,7 @@ class SocialAccount : public Vexo::Singleton<SocialAccount> {
     Action afterLinking;
     Vexo::SpinnerToken spinner;  // empty if the player isn't waiting
     bool earnsReward = false;
-    bool isRepeated = false;
+    bool isSecondTry = false;
   };
   /// Stays true after a logout from Facebook.
   bool IsLinkedOnBackend() const;

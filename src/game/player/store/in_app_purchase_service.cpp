@@ -94,7 +94,7 @@ bool OwnsPetOf(const PromotionBundleData& offer) {
 }
 
 /// Whether the offer has sold the product, and must not be shown again after that.
-bool EndsWithSaleOf(const std::string& productId, const PromotionBundleData& offer) {
+bool PurchaseEndsOffer(const std::string& productId, const PromotionBundleData& offer) {
   const bool mayBeBoughtAgain = offer.promotionKind == Promotion::DiamondShopOffer;
   if (mayBeBoughtAgain) return false;
   if (offer.itemIdInCatalogue == productId) return true;
@@ -106,10 +106,12 @@ bool EndsWithSaleOf(const std::string& productId, const PromotionBundleData& off
 /// If the product belongs to a promotion (a special offer), stores that the player has bought it, so that it
 /// isn't offered again. Only for purchases that are granted late, for example after a restart. While the
 /// player waits for a purchase, PromotionUI does this.
-void RecordLatePromotion(const std::string& productId) {
+void MarkPromotionAsBought(const std::string& productId) {
   UserService& user = UserService::Instance();
-  const auto endsNow = [&](const PromotionBundleData& offer) { return EndsWithSaleOf(productId, offer); };
-  const auto offer = std::ranges::find_if(user.CurrentAvailablePromotions(), endsNow);
+  const auto isEndedByPurchase = [&](const PromotionBundleData& offer) {
+    return PurchaseEndsOffer(productId, offer);
+  };
+  const auto offer = std::ranges::find_if(user.CurrentAvailablePromotions(), isEndedByPurchase);
   if (offer == user.CurrentAvailablePromotions().end()) return;
   user.PurchasedPromotions.push_back({.ItemId = offer->itemIdInCatalogue, .DateUtc = ServerNow()});
   user.OnPromotionsUpdate.CallListeners();
@@ -368,7 +370,7 @@ void InAppPurchaseService::CompletePurchase(const Platform::Receipt& receipt) {
     HideSpinner();
     CallAndRemoveListeners(OnPurchaseSuccessful);
   } else {
-    RecordLatePromotion(receipt.productId);
+    MarkPromotionAsBought(receipt.productId);
   }
   // Save first: the store doesn't send a confirmed order again.
   UserService::Instance().SaveUserData();

@@ -12,6 +12,7 @@ namespace com::kvib::qiv::action {
 using Engine::Settings;
 using QIV::Backend::BackendSettings;
 
+// Lets the action queue restore this action after a restart.
 static const util::ActionFactory::Registered<vo::PlayFabLateContinueVO> persistedContinue;
 
 namespace {

@@ -179,8 +179,8 @@ void UserService::ForgetOldAccount(std::string newDeviceId) {
 void UserService::ForgetRecord() {
   // The record contains some settings of the device, such as PlayMusic. All accounts share them, so they
   // stay.
-  DeviceSwitches& deviceSettings = *this;
-  const DeviceSwitches settingsBefore = deviceSettings;
+  DeviceSettings& deviceSettings = *this;
+  const DeviceSettings settingsBefore = deviceSettings;
   Clear();
   deviceSettings = settingsBefore;
   UpdateEnergySaverMode();

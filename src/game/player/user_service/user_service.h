@@ -193,7 +193,7 @@ class UserService : public Vexo::Singleton<UserService>, public UserData {
   /// A flexible promotion has no fixed dates. HasRunningPromotion and IsRunningPromotion start it if the
   /// player has reached its level.
   bool HasRunningPromotion();
-  bool IsRunningPromotion(const PromotionBundleData& bundle);
+  bool IsRunningPromotion(const PromotionBundleData& promotion);
   bool CheckIfStartTimeIsRequired(Promotion kind) const;
   /// Stores the promotion's start and saves the record. Returns false if a promotion of the same kind has
   /// already started.
@@ -319,7 +319,7 @@ class UserService : public Vexo::Singleton<UserService>, public UserData {
   CacheFile userDataFile, unlocksFile, rarityPricesFile;
   std::optional<Engine::Files::Transaction> accountChange;  // open during a change of account
   SerializableFacebookAccessToken facebookTokenOnDisk;
-  std::optional<SaveOptions> delayedSave;
+  std::optional<SaveOptions> deferredSave;
   /// False until this account's progress is loaded. Until then, the backend's copy replaces this record, and
   /// saves upload nothing.
   bool holdsAccountProgress = false;

@@ -27,24 +27,24 @@ namespace {
 
 /// Calls `importJson`, unless `value` is null. Reports an exception, so that the other values are still
 /// imported.
-void ImportValue(const std::string* value, std::string_view reportName,
+void ImportValue(const std::string* value, std::string_view crashReportTitle,
                  const std::function<void(const std::string&)>& importJson) {
   if (!value) return;
   try {
     importJson(*value);
   } catch (const std::exception& fault) {
-    Platform::ReportCrash(reportName, fault.what(), Engine::StackOfThrow());
+    Platform::ReportCrash(crashReportTitle, fault.what(), Engine::StackOfThrow());
   }
 }
 
-std::string ImportReportName(std::string_view key) { return std::string(key) + " JSON exception"; }
+std::string CrashReportTitle(std::string_view key) { return std::string(key) + " JSON exception"; }
 
 /// Replaces `record` with the title data under `key`, and returns whether it did.
 template <class Record>
 bool ImportTitleRecord(const UserService::CombinedInfo& info, std::string_view key, Record& record,
-                       std::string_view reportName = {}) {
+                       std::string_view crashReportTitle = {}) {
   bool replaced = false;
-  ImportValue(info.FindTitleData(key), reportName.empty() ? ImportReportName(key) : reportName,
+  ImportValue(info.FindTitleData(key), crashReportTitle.empty() ? CrashReportTitle(key) : crashReportTitle,
               [&](const std::string& json) {
                 Record imported;
                 Engine::FromJsonText(imported, json);
@@ -94,7 +94,7 @@ UserData::OnlineData ReadOnlineData(const std::string& json) {
       const bool isRead = ReadMember(online, key, value) || ReadQuotedNumber(online, key, value);
       if (!isRead && key == "currentLevel") throw;
     }
-    Platform::ReportCrash(ImportReportName(UserData::titleKeyUserData), fault.what(), Engine::StackOfThrow());
+    Platform::ReportCrash(CrashReportTitle(UserData::titleKeyUserData), fault.what(), Engine::StackOfThrow());
     return online;
   }
 }
@@ -102,7 +102,7 @@ UserData::OnlineData ReadOnlineData(const std::string& json) {
 void ImportEventSettings(const UserService::CombinedInfo& info, ILiveEvents& events) {
   for (const std::string_view key :
        {ILiveEvents::dailyChallengeTitleKey, ILiveEvents::collectionEventTitleKey})
-    ImportValue(info.FindTitleData(key), ImportReportName(key),
+    ImportValue(info.FindTitleData(key), CrashReportTitle(key),
                 [&](const std::string& json) { events.ImportTitleData(key, json); });
 }
 
@@ -110,7 +110,7 @@ void ImportEventSettings(const UserService::CombinedInfo& info, ILiveEvents& eve
 void ImportEventProgress(const UserService::CombinedInfo& info, ILiveEvents& events) {
   const std::string* json = info.FindUserData(ILiveEvents::dailyChallengeUserKey);
   const std::string progress = json ? *json : "";
-  ImportValue(&progress, ImportReportName(ILiveEvents::dailyChallengeUserKey),
+  ImportValue(&progress, CrashReportTitle(ILiveEvents::dailyChallengeUserKey),
               [&](const std::string& text) { events.ImportPlayerData(text); });
 }
 
@@ -155,7 +155,7 @@ void UserService::ImportPlayFabUserData(const CombinedInfo& info, bool forcePlay
     RewardService::Instance().UpdateRewards(*rewards);
 
   if (!processUserData) return;
-  ImportValue(onlineData, ImportReportName(titleKeyUserData),
+  ImportValue(onlineData, CrashReportTitle(titleKeyUserData),
               [&](const std::string& json) { ImportOnlineData(json, forcePlayfabDataCopy); });
   if (!onlineData) holdsAccountProgress = true;  // a new account has no progress yet
   if (softNotificationOptIn == SoftNotificationOptIn::unintialized)
@@ -184,9 +184,9 @@ void UserService::ImportTitleData(const CombinedInfo& info) {
   if (PetIDStringList pets; ImportTitleRecord(info, titleKeyFTUEFirstPetStorePetIDs, pets))
     ftuePetStorePetIds = std::move(pets.Items);
   ImportTitleRecord(info, titleKeyHardLevelIds, HardLevelIds);
-  ImportTitleRecord(info, titleKeyLinks, Links, /*reportName=*/"Links title data JSON exception");
+  ImportTitleRecord(info, titleKeyLinks, Links, /*crashReportTitle=*/"Links title data JSON exception");
   ImportTitleRecord(info, titleKeyConvertCoinsGemsTable, ConvertCoinsGemsTable,
-                    /*reportName=*/"ConvertCoinsGemsTable config from JSON exception");
+                    /*crashReportTitle=*/"ConvertCoinsGemsTable config from JSON exception");
   ImportTitleRecord(info, titleKeyPetBonusItems, PetBonusItems);
 
   // These two services read their settings from the title data, too.
@@ -226,7 +226,7 @@ void UserService::ImportIslandUpgrades(const CombinedInfo& info, bool compareSco
   // Stays true if ImportValue catches an exception. Then no save overwrites the backend's upgrades, so that
   // they can still be repaired.
   backendIslandsUnreadable = true;
-  ImportValue(json, ImportReportName(titleKeyIslandUpgrades), [&](const std::string& upgrades) {
+  ImportValue(json, CrashReportTitle(titleKeyIslandUpgrades), [&](const std::string& upgrades) {
     if (!islands.HasUserData() || islands.Model().IsBehind(upgrades)) {
       islands.Model().SetUserIslandUpgradeDataJson(upgrades);
       islands.Model().SaveUserIslandUpgradeDataToDisk();

@@ -13,24 +13,26 @@ namespace {
 
 /// Whether the player has bought the promotion (a special offer). `purchased` names each promotion by its
 /// main item, even if the player has bought its fallback item.
-bool HasBoughtPromotion(const PromotionBundleData& bundle, const std::vector<PromotionDetail>& purchased) {
+bool HasBoughtPromotion(const PromotionBundleData& promotion, const std::vector<PromotionDetail>& purchased) {
   return std::ranges::any_of(purchased, [&](const PromotionDetail& bought) {
     // The same item may have been bought in an earlier promotion, which had other dates.
-    const bool isWithinDates = bought.DateUtc >= bundle.StartTimeUTC && bought.DateUtc <= bundle.EndTimeUTC;
-    return bought.ItemId == bundle.itemIdInCatalogue && (bundle.IsFlexiblePromotion() || isWithinDates);
+    const bool isWithinDates =
+        bought.DateUtc >= promotion.StartTimeUTC && bought.DateUtc <= promotion.EndTimeUTC;
+    return bought.ItemId == promotion.itemIdInCatalogue && (promotion.IsFlexiblePromotion() || isWithinDates);
   });
 }
 
 /// Whether the player already owns what the promotion sells.
-bool OwnsOfferedItem(const PromotionBundleData& bundle) {
+bool OwnsOfferedItem(const PromotionBundleData& promotion) {
   auto& inventory = InventoryService::Instance();
   const auto ownsPetInBundle = [&](const std::string& itemId) {
     return inventory.ContainsItem(CatalogService::Instance().GetPetItemReward(itemId));
   };
   // Players who own the pet of an ExclusivePetOffer are offered its fallback item instead.
   const bool sellsFallback =
-      bundle.promotionKind == Promotion::ExclusivePetOffer && ownsPetInBundle(bundle.itemIdInCatalogue);
-  const std::string& offered = sellsFallback ? bundle.fallbackItemIdInCatalogue : bundle.itemIdInCatalogue;
+      promotion.promotionKind == Promotion::ExclusivePetOffer && ownsPetInBundle(promotion.itemIdInCatalogue);
+  const std::string& offered =
+      sellsFallback ? promotion.fallbackItemIdInCatalogue : promotion.itemIdInCatalogue;
   if (offered.empty()) return true;  // there is no fallback item, so nothing is left to offer
   return inventory.ContainsItem(offered) || ownsPetInBundle(offered);
 }
@@ -85,27 +87,27 @@ bool UserService::IsDailyFreeDiamondsAllowed(std::chrono::milliseconds& timeLeft
 }
 
 bool UserService::HasRunningPromotion() {
-  return std::ranges::any_of(CurrentAvailablePromotions(), [this](const PromotionBundleData& bundle) {
-    return IsRunningPromotion(bundle);
+  return std::ranges::any_of(CurrentAvailablePromotions(), [this](const PromotionBundleData& promotion) {
+    return IsRunningPromotion(promotion);
   });
 }
 
 /// Whether the game offers the promotion (a special offer) now. A promotion has fixed dates or is flexible. A
 /// flexible one starts for each player when this function is first called after its level was reached, and
 /// then runs for flexiblePromotionTime.
-bool UserService::IsRunningPromotion(const PromotionBundleData& bundle) {
+bool UserService::IsRunningPromotion(const PromotionBundleData& promotion) {
   const Vexo::DateTime now = ServerNow();
-  const Promotion kind = bundle.promotionKind;
-  if (CurrentLevel < bundle.availableFromLevel) return false;
-  if (bundle.IsFlexiblePromotion()) {
+  const Promotion kind = promotion.promotionKind;
+  if (CurrentLevel < promotion.availableFromLevel) return false;
+  if (promotion.IsFlexiblePromotion()) {
     const bool hasNoStartTimeYet = CheckIfStartTimeIsRequired(kind);
     if (hasNoStartTimeYet) TryAddFlexiblePromotion({kind, /*startTime=*/Vexo::ToIso8601(now)});
-    if (GetFlexiblePromotionTimeRemaining(kind, bundle.flexiblePromotionTime) < 0) return false;
-  } else if (now < bundle.StartTimeUTC || now > bundle.EndTimeUTC) {
+    if (GetFlexiblePromotionTimeRemaining(kind, promotion.flexiblePromotionTime) < 0) return false;
+  } else if (now < promotion.StartTimeUTC || now > promotion.EndTimeUTC) {
     return false;
   }
   const bool canBeBoughtAgain = kind == Promotion::DiamondShopOffer;
-  if (!canBeBoughtAgain && (OwnsOfferedItem(bundle) || HasBoughtPromotion(bundle, PurchasedPromotions)))
+  if (!canBeBoughtAgain && (OwnsOfferedItem(promotion) || HasBoughtPromotion(promotion, PurchasedPromotions)))
     return false;
   if (kind == Promotion::EventOffer) return LiveEvents() && LiveEvents()->IsCollectionEventOpen();
   return true;

@@ -27,7 +27,7 @@ using Engine::Settings;
 namespace {
 
 constexpr const char* hasRatedKey = "hasRated";
-constexpr std::int64_t secondsOfDay = 86400;
+constexpr std::int64_t secondsPerDay = 86400;
 
 std::string FacebookTokenPath() { return Engine::Files::DataFolder() + "/facebook_token.dat"; }
 std::string FacebookTokenPassword() { return Platform::ServiceSettings::Secret("facebook_token_password"); }
@@ -49,10 +49,10 @@ void ReadWholeRecord(CacheFile& file, Record& record) {
 void UserService::SaveUserData(SaveOptions options) {
   if (!options.deferred) {
     WriteUserData(options.onlySaveOffline);
-  } else if (delayedSave) {
-    delayedSave->onlySaveOffline &= options.onlySaveOffline;
+  } else if (deferredSave) {
+    deferredSave->onlySaveOffline &= options.onlySaveOffline;
   } else {
-    delayedSave = options;
+    deferredSave = options;
     // LateUpdateSaving runs at the end of this frame.
     Vexo::DelayedEventCaller::CallMeDelayed(Engine::Listen<&UserService::LateUpdateSaving>(this),
                                             /*frameDelay=*/0, /*inLatePhase=*/true);
@@ -61,7 +61,7 @@ void UserService::SaveUserData(SaveOptions options) {
 
 /// Runs the deferred save at the end of the frame.
 void UserService::LateUpdateSaving() {
-  const std::optional<SaveOptions> options = std::exchange(delayedSave, std::nullopt);
+  const std::optional<SaveOptions> options = std::exchange(deferredSave, std::nullopt);
   if (options) WriteUserData(options->onlySaveOffline);
 }
 
@@ -216,7 +216,7 @@ void UserService::LoadDayCounters(const SharedUserData& data) {
 
 /// Corrects the next feeding time if it is more than a day away, for example because the clock was wrong.
 void UserService::LimitNextFeeding() {
-  if (dooberingData.nextGrant > DateUtilities::GetCurrentLocalTimestamp() + secondsOfDay)
+  if (dooberingData.nextGrant > DateUtilities::GetCurrentLocalTimestamp() + secondsPerDay)
     dooberingData.nextGrant = DooberingService::NextFeedingTimestamp();
 }
 

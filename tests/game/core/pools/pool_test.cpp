@@ -50,8 +50,8 @@ TEST_F(ScenePoolTest, AnItemIsActiveWhileItIsOutOfThePoolAndIsUsedAgain) {
   EXPECT_EQ(a.Object().Parent(), &pool.Object());
   a.Despawn();
   EXPECT_EQ(pool.InactiveItemCount(), 1) << "despawning an item twice must return it to the pool once";
-  EXPECT_EQ(&pool.SpawnAsleep(), &a);
-  EXPECT_FALSE(a.Object().Active()) << "SpawnAsleep must not activate the item";
+  EXPECT_EQ(&pool.SpawnInactive(), &a);
+  EXPECT_FALSE(a.Object().Active()) << "SpawnInactive must not activate the item";
   EXPECT_EQ(pool.ActiveItemCount(), 1);
 }
 

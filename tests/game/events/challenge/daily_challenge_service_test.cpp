@@ -70,7 +70,7 @@ struct NoScreens : QIV::IEventScreens {
 
 struct ChallengeRules : IslandGame {
   static DailyChallengeService& Service() { return DailyChallengeService::Instance(); }
-  static const DailyChallengeService::Player& Record() { return Service().PlayerData().value(); }
+  static const DailyChallengeService::Progress& Record() { return Service().PlayerData().value(); }
   static std::string CurrentId() { return Service().IsRunning() ? Service().DailyChallenge()->Id : "none"; }
 
   /// Begins on the island: before level 11, or, with a `record`, after the tutorial and before level 21.
@@ -195,8 +195,8 @@ TEST(DailyChallengeRecords, ReportBrokenEntriesAndReadTheOthers) {
 TEST(DailyChallengeRecords, APlayersRecordIsReadAsItWasWritten) {
   Engine::TestWorld world;
   CrashReportsForTests reports;
-  const DailyChallengeService::Player written{.TutorialEndUtc = Vexo::ParseDateTime(DateAt(1))};
-  DailyChallengeService::Player read;
+  const DailyChallengeService::Progress written{.TutorialEndUtc = Vexo::ParseDateTime(DateAt(1))};
+  DailyChallengeService::Progress read;
   Engine::FromJsonText(read, Engine::ToJsonText(written));
   EXPECT_EQ(read.ToString(), written.ToString());
   EXPECT_EQ(reports.Take(), Texts{});

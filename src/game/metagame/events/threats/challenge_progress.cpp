@@ -6,7 +6,7 @@
 
 namespace QIV::DailyChallenge {
 
-std::optional<DailyChallengeService::Player> ChallengeProgress() {
+std::optional<DailyChallengeService::Progress> ChallengeProgress() {
   if (ServiceLocator::GetGameService()) return DailyChallengeService::Instance().PlayerData();
   const auto sample = DailyChallenges_LocalDebugData::Instance();
   return sample ? std::optional(sample->PlayerVO()) : std::nullopt;

@@ -17,7 +17,7 @@ using testing::AssertionResult;
 struct ChallengeDays : ScreensGame {
   ChallengeDays() { withChallenges = true; }
   static DailyChallengeService& Challenge() { return DailyChallengeService::Instance(); }
-  static const DailyChallengeService::Player& Record() { return Challenge().PlayerData().value(); }
+  static const DailyChallengeService::Progress& Record() { return Challenge().PlayerData().value(); }
 
   /// Arrives on the island, with a pet and with the tutorial challenge introduced.
   AssertionResult BeginChallenges() {
