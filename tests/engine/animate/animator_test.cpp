@@ -423,7 +423,7 @@ TEST_F(Animators, StatesCanStartInTheMiddleOfTheirClip) {
   EXPECT_EQ(m.State().name, "Second");
   EXPECT_NEAR(m.State().normalisedTime, 0.5 + 0.1, 1e-3);
 
-  m.Play("First", /*from=*/0.25f), world.Step(0.25);
+  m.Play("First", /*normalisedStart=*/0.25f), world.Step(0.25);
   EXPECT_EQ(m.State().name, "First");
   EXPECT_NEAR(m.State().normalisedTime, 0.25 + 0.25, 1e-4);
 }

@@ -201,7 +201,7 @@ TEST_F(Life, DelayedCallsGoOnWhileTheObjectIsOff) {
   Frame(0.2);
   EXPECT_EQ(TakeLog(), "spy.DelayedCall") << "0.6 s have passed, and the other call was due after 0.5 s";
 
-  spy.CallLater(call, 0.1f, /*every=*/0.1f);
+  spy.CallLater(call, 0.1f, /*repeatInterval=*/0.1f);
   Frame(0.11), Frame(0.1);
   EXPECT_EQ(TakeLog(), "spy.DelayedCall spy.DelayedCall");
   spy.CancelDelayedCalls(call);

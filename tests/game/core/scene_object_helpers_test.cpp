@@ -43,7 +43,7 @@ TEST(PooledItemFadeHelper, FadesAMaterialWhileItsItemIsOutOfThePool) {
   const auto& fade = *object.Get<PoolSystem::PooledItemFadeHelper>();
   auto& item = *object.Get<PoolSystem::ScenePoolItem>();
   item.OnSpawn().CallListeners();
-  world.Play(/*seconds=*/2, /*frame=*/0.2);
+  world.Play(/*seconds=*/2, /*frameLength=*/0.2);
   // Alpha falls by 1 in a second, so by 0.2 in each frame: 1, 0.8, 0.6, 0.4. There it has passed its target.
   EXPECT_NEAR(fade.CurrentColor().a, 0.4, 1e-4);
 

@@ -60,7 +60,7 @@ class CameraService : public Vexo::SceneBehaviour {
   void SetCurrentMode(CameraMode mode);
 
   State AnimationState() const { return animationState; }
-  /// Also tells the flight's owner and the listeners of OnStateChanged.
+  /// Also calls the `onFlightState` of AnimateIn, and the listeners of OnStateChanged.
   void SetAnimationState(State state);
   /// Flies the island's camera to a view of the target. The UI stays paused until AnimateOut has brought the
   /// camera back. Returns false and does nothing during another flight. At speed 1, the camera covers a tenth

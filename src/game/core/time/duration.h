@@ -77,7 +77,8 @@ class DurationOn final : public IDuration {
   /// Returns a timer of the same length that isn't started.
   DurationOn Copy() const { return DurationOn(length); }
 
-  // Called by the engine: Read for content, Write and Take for stored JSON, and CopyFrom for copied objects.
+  // Called by the engine: Read for content, WriteJson and ReadJson for stored JSON, and CopyFrom for copied
+  // objects.
   void Read(std::string_view text, const Engine::ReadContext& c) { Engine::ReadValue(length, text, c); }
   void WriteJson(Engine::Json& to) const { Engine::WriteJson(length, to); }
   void ReadJson(const Engine::Json& from) { Engine::ReadJson(length, from); }

@@ -14,7 +14,7 @@ class MeasuringWidget : public HUDWidget {
 
  protected:
   void Initialize() override {
-    CallLater(Engine::Listen<&MeasuringWidget::Calculate>(this), /*seconds=*/0, /*every=*/frequency);
+    CallLater(Engine::Listen<&MeasuringWidget::Calculate>(this), /*seconds=*/0, /*repeatInterval=*/frequency);
   }
   virtual void Calculate() = 0;
 

@@ -44,7 +44,7 @@ void HelpshiftConversationIconView::ShowButton(bool show) {
   polling = show;
   if (show)
     CallLater(Engine::Listen<&HelpshiftConversationIconView::Poll>(this), /*seconds=*/0,
-              /*every=*/helpshiftPollIntervalInSeconds);
+              /*repeatInterval=*/helpshiftPollIntervalInSeconds);
   else
     CancelDelayedCalls();
 }

@@ -56,7 +56,7 @@ struct ChancesOfFourColours {
 TEST(HopperBubbleProbabilities, MakeADrawnColourRarerAndTheOthersMoreFrequent) {
   const ChancesOfFourColours level;
   const BubbleColor drawnColour = level.converter.Convert(level.chances->AssignRandomBubbleColorToBubbleType(
-      BubbleType::RandomColor, /*onRack=*/level.allColours, /*fallbackColor=*/BubbleColor::Red));
+      BubbleType::RandomColor, /*colorsOnRack=*/level.allColours, /*fallbackColor=*/BubbleColor::Red));
   for (const BubbleColor colour : level.allColours)
     EXPECT_EQ(level.chances->Weight(colour), colour == drawnColour
                                                  ? level.startWeight - level.reduction
@@ -69,7 +69,7 @@ TEST(HopperBubbleProbabilities, NeverChooseAColourThatHasLeftTheRack) {
   const ChancesOfFourColours level;
   for (int i = 0; i < 50; ++i) {
     const BubbleType newType = level.chances->AssignRandomBubbleColorToBubbleType(
-        BubbleType::Color1, /*onRack=*/{Blue, Green, Yellow}, /*fallbackColor=*/Red);
+        BubbleType::Color1, /*colorsOnRack=*/{Blue, Green, Yellow}, /*fallbackColor=*/Red);
     EXPECT_NE(newType, BubbleType::Color1);
     EXPECT_LE(level.chances->Weight(Red), level.gainOfOtherColours)
         << "each draw must begin with a weight of 0 for red, which then gains its share like the others";

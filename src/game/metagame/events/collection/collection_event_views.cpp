@@ -32,7 +32,7 @@ void CollectionEventWelcomeView::Show(Callback play, Callback cancel) {
   ShowWith(afterClosing(std::move(play)), afterClosing(std::move(cancel)));
   // Replaces the timer of an earlier call.
   CancelDelayedCalls(Listen<&CollectionEventWelcomeView::UpdateTimer>(this));
-  CallLater(Listen<&CollectionEventWelcomeView::UpdateTimer>(this), /*seconds=*/1, /*every=*/1);
+  CallLater(Listen<&CollectionEventWelcomeView::UpdateTimer>(this), /*seconds=*/1, /*repeatInterval=*/1);
 }
 
 void CollectionEventWelcomeView::Reskin(CollectionEventThemeId) {
