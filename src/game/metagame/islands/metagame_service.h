@@ -152,6 +152,7 @@ class MetagameService : public Vexo::SceneBehaviour, public IMetagameService, pu
   std::vector<WaitingForRest> waitingForRest;
   std::vector<Action> onLoadDone;  // called when an island has loaded and no other load waits
   Engine::RoutineHandle pullUserData;
+  std::string introducedChallenge;  // the localization prefix of the challenge that was introduced last
   CameraZoom startMetagameCameraZoom = CameraZoom::Start;
   float defaultCameraDistance = -1, defaultSmoothTime = -1;
   bool activated = false, firstTimeStarted = true, updateLivesTimer = false;

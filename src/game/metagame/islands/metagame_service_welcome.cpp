@@ -160,7 +160,7 @@ void MetagameService::ShowDailyChallengeIntroduction() {
   toaster.Show(FTUE::TalkingHeadCharacter::HeroCharacter,
                Loc::ScriptLocalization::Get(introduction->localizationPrefix + "/activation_dialogue"),
                {.yPosition = 100, .showTapToContinue = true, .useCloseButton = true});
-  Events().SetIntroDialogDone();  // until another challenge begins
+  introducedChallenge = introduction->localizationPrefix;
   toaster.OnClosed.RegisterOnce(Listen<&MetagameService::OnChallengeIntroductionClosed>(this));
 }
 
@@ -168,7 +168,8 @@ void MetagameService::ShowDailyChallengeIntroduction() {
 void MetagameService::OnChallengeIntroductionClosed(Vexo::UIContainer*) {
   const auto introduction = Events().DueChallengeIntroduction();
   // If another challenge has begun meanwhile, the welcome chain introduces that one first.
-  if (!introduction || !introduction->isIntroDialogDone) return;
+  if (!introduction || introduction->localizationPrefix != introducedChallenge) return;
+  Events().SetIntroDialogDone();
   if (islandData->Index() == introduction->affectedIslandIndex)
     TriggerThreats();
   else

@@ -430,6 +430,9 @@ TEST(ChallengeIntroduction, IsNotSkippedIfTheLastOneIsStillOpenWhenTheChallengeB
   Game::Configure({.id = "second", .themes = {"Bees"}});
   ASSERT_TRUE(game.Tap("EndOfChallenge/Continue"));
   ASSERT_TRUE(game.Until([&] { return introduces("Bees"); }, 5));
+  game.Play(1);
+  EXPECT_FALSE(game.Open<Metagame::DailyChallengeMetagameIconView>()->Object().Child("Challenge")->Active())
+      << "the challenge's button must wait until the speaker has finished";
   Game::Configure({.id = "third", .themes = {"Moles"}});
   ASSERT_TRUE(game.Tap("Toaster/Close"));
   EXPECT_TRUE(game.Until([&] { return introduces("Moles"); }, 5));
