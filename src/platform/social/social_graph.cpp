@@ -100,14 +100,17 @@ std::string SocialGraph::SendRequest(const std::string& sender, const std::vecto
     if (!person) continue;
     std::int64_t dueAt = now + person->answerSeconds;
     if (person->IsCharacter()) {
-      if (database.Int("SELECT 1 FROM requests WHERE receiver = ? AND sender = ? AND data = ?", receiver,
-                       sender, data))
-        continue;  // asking again doesn't delay the answer
+      // Asking again doesn't delay the answer. But a request that was sent while the clock was ahead is
+      // replaced, as its answer would come too late.
+      if (database.Int(
+              "SELECT 1 FROM requests WHERE receiver = ? AND sender = ? AND data = ? AND sent_at <= ?",
+              receiver, sender, data, now))
+        continue;
       // A character answers the same request at most once a day.
       if (const auto lastAnsweredAt =
               database.Int("SELECT answered_at FROM answers WHERE receiver = ? AND sender = ? AND data = ?",
                            receiver, sender, data))
-        dueAt = std::max(dueAt, *lastAnsweredAt + secondsOfADay);
+        dueAt = std::max(dueAt, std::min(*lastAnsweredAt, now) + secondsOfADay);
     }
     constexpr std::int64_t timesAnswered = 0;
     database.Run("INSERT OR REPLACE INTO requests VALUES (?, ?, ?, ?, ?, ?, ?, ?)", id, receiver, sender,

@@ -829,6 +829,22 @@ TEST(Friends, ACharacterOfTheGameSendsOneLifeADayWhenSheIsAsked) {
   EXPECT_EQ(facebook.GetFbFirstNameById(pippasId), "Pippa");
 }
 
+TEST(Friends, ACharacterAnswersWithinADayThoughSheWasAskedWhileTheClockWasAhead) {
+  Friend game;
+  ASSERT_TRUE(game.BeginConnected("ann"));
+  const std::int64_t now = Engine::Clock::TrueUtcMilliseconds();
+  Engine::Clock::SetServerUtc(now + 30 * 86'400'000ll);
+  ASSERT_TRUE(game.AskForLives("Pippa"));
+  game.Pass(/*seconds=*/25);               // she answers
+  ASSERT_TRUE(game.AskForLives("Pippa"));  // she will answer this a day later
+
+  Engine::Clock::SetServerUtc(now);
+  ASSERT_TRUE(game.AskForLives("Pippa"));
+  Engine::App::SimulateBackground(Friend::day);
+  game.Pass(/*seconds=*/25);
+  EXPECT_EQ(game.LivesWaiting(), 2);
+}
+
 // The friend with the id 1001 sends all three requests. The sender's id is also in a request's data (`fbId`),
 // which can be forged.
 TEST(Friends, ForgedAndGarbledRequestsAreDeletedAndNeverProcessed) {
