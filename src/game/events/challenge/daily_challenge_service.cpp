@@ -276,17 +276,20 @@ bool DailyChallengeService::IsCurrentTutorialFinished() const {
 /// A wrong clock on the device can end the player's challenge too early, or put the end of the tutorial
 /// challenge into the future. Repairs both.
 void DailyChallengeService::RepairMistakesOfWrongClock() {
-  CorrectTutorialFinishedUtc();
+  CorrectTutorialDates();
   ResumeOrForgetEndedChallenge();
 }
 
-/// Moves the time at which the tutorial was finished from the future to now. No other challenge starts before
-/// that time.
-void DailyChallengeService::CorrectTutorialFinishedUtc() {
-  if (!IsTutorialChallenge() || !TimeProviderService::Instance().IsServerTimeAvailable() ||
-      playerData->TutorialFinishedUtc <= ServerNow())
+/// If the clock was ahead when the tutorial began or was finished, its dates are too late. Corrects them, as
+/// no other challenge starts before.
+void DailyChallengeService::CorrectTutorialDates() {
+  if (!IsFeatureEnabled() || !IsTutorialChallenge() ||
+      !TimeProviderService::Instance().IsServerTimeAvailable())
     return;
-  playerData->TutorialFinishedUtc = ServerNow();
+  const Vexo::DateTime now = ServerNow(), latestEnd = now + seconds(config->TutorialDurationInSeconds());
+  if (playerData->TutorialEndUtc <= latestEnd && playerData->TutorialFinishedUtc <= now) return;
+  playerData->TutorialEndUtc = std::min(playerData->TutorialEndUtc, latestEnd);
+  playerData->TutorialFinishedUtc = std::min(playerData->TutorialFinishedUtc, now);
   SavePlayerData(/*saveRemotely=*/false);
 }
 

@@ -167,7 +167,7 @@ class DailyChallengeService : public Vexo::Singleton<DailyChallengeService> {
   Challenge CreateTutorialChallenge() const;
   bool IsCurrentTutorialFinished() const;
   void RepairMistakesOfWrongClock();
-  void CorrectTutorialFinishedUtc();
+  void CorrectTutorialDates();
   void UpdateCurrentChallenge();
   void SetCurrentChallenge(std::optional<Challenge> challenge);
   void EndCurrentChallenge();

@@ -424,6 +424,19 @@ TEST(DailyChallenge, BeginsInTimeAfterATutorialWhoseDateWasAMonthAhead) {
   EXPECT_TRUE(game.Service().IsAbleToPlay());
 }
 
+TEST(DailyChallenge, ATutorialThatBeganWithTheDateAMonthAheadEndsInTime) {
+  ChallengeRules game;
+  ASSERT_TRUE(game.Begin({EntryOf("today", {.startsInHours = -1, .endsInHours = 2})}));
+  game.SetCalculatedTimeAhead(30 * 24 * hour);
+  game.ReachTutorial();
+  const int length = game.Service().TimeLeft();
+
+  game.SetCalculatedTimeAhead(0);
+  game.ReachOnlyTheTimeServer();
+  EXPECT_TRUE(game.Until([&] { return game.Service().TimeLeft() <= length; }, timeServerInterval + 1))
+      << game.Service().TimeLeftFormated();
+}
+
 TEST(DailyChallenge, ALevelCountsOnlyForTheChallengeInWhichItBegan) {
   ChallengeRules game;
   ASSERT_TRUE(game.BeginPastTutorial({EntryOf("first", {.startsInHours = -1, .endsInHours = 1}),
