@@ -145,8 +145,8 @@ void TimeProviderService::UpdateEngineClock() const {
   Clock::SetServerUtc(ServerTimeUtc().time_since_epoch().count());
 }
 
-DateTime TimeProviderService::DeviceTimeNow() const {
-  const DateTime utc = ServerTimeUtc();
+DateTime TimeProviderService::DeviceTimeIn(DateTime::duration time) const {
+  const DateTime utc = ServerTimeUtc() + time;
   const auto seconds = std::chrono::floor<std::chrono::seconds>(utc.time_since_epoch()).count();
   return utc + std::chrono::seconds(Clock::LocalOffsetSeconds(seconds));
 }

@@ -47,7 +47,9 @@ class TimeProviderService : public Vexo::Singleton<TimeProviderService> {
   /// Uses the device's clock until the time server has answered for the first time.
   DateTime ServerTimeUtc() const;
   /// The server time in the player's time zone.
-  DateTime DeviceTimeNow() const;
+  DateTime DeviceTimeNow() const { return DeviceTimeIn({}); }
+  /// What DeviceTimeNow will return after this time, even if daylight saving time begins or ends until then.
+  DateTime DeviceTimeIn(DateTime::duration time) const;
   /// Whether the server's last answer contained a time.
   bool IsServerTimeAvailable() const { return isServiceInSyncWithNTPTime; }
   EventList<>& EventOnNtpSyncDone() { return onNtpSyncDone; }

@@ -49,7 +49,7 @@ void ScheduleThemeNotification(seconds delay, data::DailyChallengeThemeId themeI
   if (delay <= seconds(0) || !notifications) return;
   if (const auto theme = data::DailyChallengesThemeConfig::GetConfigById(themeId))
     notifications->ScheduleLocalNotification(
-        TimeProviderService::Instance().DeviceTimeNow() + delay,
+        TimeProviderService::Instance().DeviceTimeIn(delay),
         Loc::ScriptLocalization::Get(theme->LocalizationPrefix() + '/' + term), /*discardAtNight=*/true);
 }
 

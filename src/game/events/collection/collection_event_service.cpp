@@ -270,7 +270,7 @@ void CollectionEventService::ScheduleNotifications() const {
         Loc::ScriptLocalization::Get(LocalizationPrefix() + '/' + notification.localizationKey);
     if (!text.empty())
       notifications->ScheduleLocalNotification(
-          TimeProviderService::Instance().DeviceTimeNow() + std::chrono::seconds(delay), text,
+          TimeProviderService::Instance().DeviceTimeIn(std::chrono::seconds(delay)), text,
           /*discardAtNight=*/true);
   }
 }

@@ -152,7 +152,7 @@ void MetagameService::ScheduleFreeDiamondsNotification() {
   if (areGemsAvailable) return;
   const auto seconds = std::chrono::floor<std::chrono::seconds>(timeLeft);
   if (seconds.count() <= 0) return;
-  notifications->ScheduleLocalNotification(TimeProviderService::Instance().DeviceTimeNow() + seconds,
+  notifications->ScheduleLocalNotification(TimeProviderService::Instance().DeviceTimeIn(seconds),
                                            Loc::ScriptLocalization::Notifications::ClaimFreeDiamondsNotif());
 }
 

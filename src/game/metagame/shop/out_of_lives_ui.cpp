@@ -67,7 +67,7 @@ void ScheduleAdNotification(const AdConfigEntryVO& entry) {
   auto* notifications = ServiceLocator::GetNotificationService();
   if (!notifications || entry.notifyAfterSeconds < 1) return;
   notifications->ScheduleLocalNotification(
-      TimeProviderService::Instance().DeviceTimeNow() + std::chrono::seconds(entry.notifyAfterSeconds),
+      TimeProviderService::Instance().DeviceTimeIn(std::chrono::seconds(entry.notifyAfterSeconds)),
       Loc::ScriptLocalization::Get("Notifications/AdPoint" +
                                    std::string(Engine::NamesOf<decltype(entry.id)>::Name(entry.id))));
   ServiceLocator::GetGameService()->Gameplay()->OnLevelStarted().RegisterOnce(

@@ -229,7 +229,7 @@ void LivesService::ScheduleFullLivesNotification() {
   // The wait for the next life, and a whole recharge period for each of the others.
   const seconds untilFull = seconds(static_cast<std::int64_t>(NextLifeGainInSeconds())) +
                             seconds(RechargeRateInSeconds()) * (missingLives - 1);
-  notifications->ScheduleLocalNotification(TimeProviderService::Instance().DeviceTimeNow() + untilFull,
+  notifications->ScheduleLocalNotification(TimeProviderService::Instance().DeviceTimeIn(untilFull),
                                            Loc::ScriptLocalization::Notifications::FullLives());
 }
 

@@ -278,14 +278,15 @@ TEST(ChallengeDays, AWrongDeviceClockOrAnotherTimeZoneChangesNeitherTheChallenge
 
 TEST(ChallengeDays, NotificationsAreScheduledInLocalTimeForTheLastHourAndForTheNextChallenge) {
   constexpr std::int64_t hour = 3'600'000;  // all times are in milliseconds
-  const TimeZoneForTest zone("EAST-3");     // 3 hours ahead of UTC
+  // 3 hours ahead of UTC, and 4 hours from 2 March on, 14:00: an hour after the game schedules them.
+  const TimeZoneForTest zone("EAST-3SUMMER,M3.1.2/14,M10.1.0");
   ChallengeDays game;
   ASSERT_TRUE(game.BeginChallenges());
   // Unlike the first challenge, all later ones end exactly when the next one begins.
   game.SkipToNextChallenge(/*inBackground=*/true);
   ASSERT_TRUE(game.ReturnToIsland());
   const std::int64_t endInUtc = game.Challenge().DailyChallenge()->EndDateUtc.time_since_epoch().count();
-  const std::int64_t localEnd = endInUtc + 3 * hour;
+  const std::int64_t localEnd = endInUtc + 4 * hour;
 
   Engine::App::SetPaused(true);  // schedules the notifications
   const auto& scheduled = Platform::EmbeddedNotifications::Current()->Scheduled();
