@@ -137,7 +137,7 @@ Engine::Routine BubbleComponentFrozenBubble::FadeIn() {
     secondsPassed += Vexo::Time::GamePlay::DeltaTime();
     timeOnCurve += Vexo::Time::GamePlay::DeltaTime() * settings->FrozenBubbleFadeSpeed();
   }
-  ice->SetColour({1, 1, 1, 1});
+  ice->SetColour({1, 1, 1, std::clamp(curve.At(curve.Length()), 0.f, 1.f)});
 }
 
 /// Removes the ice without an effect.
