@@ -103,8 +103,7 @@ void BackendService::FetchSeeds() {
 void BackendService::ApplySeedsFromUserData() {
   if (!content.levels || !UserService().LevelSeedsList) return;
   for (const LevelSeedsVO& entry : UserService().LevelSeedsList->Levels)
-    if (const Level level = content.levels->Find(entry.level); level && !entry.seeds.empty())
-      level->SetSeeds(entry.level, entry.seeds);
+    if (const Level level = content.levels->Find(entry.level)) level->SetSeeds(entry.level, entry.seeds);
 }
 
 }  // namespace QIV::Backend

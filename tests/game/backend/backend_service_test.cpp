@@ -473,8 +473,9 @@ TEST(BackendService, DownloadsLevelSeedsWhenTheyRunOutAndKeepsThemForTheNextStar
     const Engine::HttpRoute server(
         Platform::Addresses::LevelServer(), [&](const Engine::HttpCall& call, auto respond) {
           requests.push_back(call.address.substr(call.address.find('?')));
+          // The levels are separated by "|".
           respond(Engine::HttpReply::WithStatus(
-              200, R"({"level":9,"seeds":[77]}|broken|{"level":99999,"seeds":[1]})"));  // split by "|"
+              200, R"({"level":9,"seeds":[77]}|{"level":10,"seeds":[]}|broken|{"level":99999,"seeds":[1]})"));
         });
     // CurrentLevel counts from 0, so this is level 8. The level three ahead has no seeds yet.
     game.User().CurrentLevel = 7;
@@ -483,9 +484,9 @@ TEST(BackendService, DownloadsLevelSeedsWhenTheyRunOutAndKeepsThemForTheNextStar
     game.Play(0.1);
     // Players who have won some levels and lost none are experts.
     EXPECT_EQ(requests, std::vector<std::string>{"?getSeeds&list=8,9,10,11,12,13,14,15,16,17&expert"});
-    std::vector<int> levelsWithSeeds;
-    for (const auto& entry : game.User().LevelSeedsList->Levels) levelsWithSeeds.push_back(entry.level);
-    EXPECT_EQ(levelsWithSeeds, (std::vector{9, 99999})) << "only the answer's broken entry must be left out";
+    std::vector<int> levelIds;
+    for (const auto& entry : game.User().LevelSeedsList->Levels) levelIds.push_back(entry.level);
+    EXPECT_EQ(levelIds, (std::vector{9, 10, 99999})) << "only the answer's broken entry must be left out";
 
     requests.clear();
     game.User().CurrentLevel = game.Backend().GetAllLevelData()->Count();
@@ -499,8 +500,10 @@ TEST(BackendService, DownloadsLevelSeedsWhenTheyRunOutAndKeepsThemForTheNextStar
   game.SetOnline(false);
   ASSERT_TRUE(game.Load());
   ASSERT_TRUE(game.EnterLevel());
-  // Without levels of an event, GetEventLevel returns the usual level 9.
+  // Without levels of an event, GetEventLevel returns the usual levels.
   EXPECT_EQ(game.Backend().GetEventLevel(9, /*eventLevelData=*/nullptr)->Seeds(), std::vector{77});
+  EXPECT_EQ(game.Backend().GetEventLevel(10, /*eventLevelData=*/nullptr)->Seeds(), std::vector<int>{})
+      << "an empty list must replace the seeds of the level's file";
 }
 
 TEST(BackendService, LogsInAgainWhenTheSessionIsRejected) {
