@@ -181,9 +181,10 @@ void GameplayPet::TurnResolved(TurnVariables turn) {
 void GameplayPet::CheerForGoodShot(const TurnVariables& turn) {
   const auto bubbles =
       static_cast<float>(std::max({turn.bubblesDestroyed, turn.bubblesDropped, turn.bubblesMatched}));
+  if (bubbles < settings->GoodShotBubbles()) return;
   if (bubbles >= settings->GreatShotBubbles())
     TriggerAnimation(AnimationParameter::welcomeBack_wave_instant);
-  else if (bubbles >= settings->GoodShotBubbles() && animator)
+  else if (animator)
     PlayRandomAnimation(settings->GameplayAnimationGoodHitTriggerProbabilities());
 }
 
