@@ -120,7 +120,7 @@ void Score::Praise(int comboChainLength) {
   const int positions = static_cast<int>(swipeScorePositions.size()) - 1;
   if (!praise || *praise >= swipeScorePools.size() || positions < 1) return;
   int position = Engine::Random::Visuals().Int(0, positions);  // less than `positions`
-  if (position == lastPosition && positions > 1) position = (position + 1) % positions;
+  while (position == lastPosition && positions > 1) position = Engine::Random::Visuals().Int(0, positions);
   lastPosition = position;
   const auto& place = swipeScorePositions[static_cast<std::size_t>(position)];
   swipeScorePools[*praise]->Spawn(place->GetTransform().Position());
