@@ -41,7 +41,7 @@ inline std::string Rows(std::string_view drawing) {
 struct HostForTests : RobotHost {
   LevelSetup LevelToPlay(GameplayMode mode) override {
     LevelSetup next = tuning;
-    next.level = RobotHost::LevelToPlay(mode).level;
+    if (!next.level) next.level = RobotHost::LevelToPlay(mode).level;
     return next;
   }
   void LevelBegan(const LevelStart& start) override {

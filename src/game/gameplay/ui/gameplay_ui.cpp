@@ -60,7 +60,6 @@ void GameplayUI::Show(IGameService& game, IRackEvents& rack) {
   InitializeOnce();
   // Hides the charge bar and the swap button until RackFinishedScrolling is called.
   animator->Set(AnimatorRackScrollingDoneBool, false);
-  ListenToProgress();
   currentObjectiveValueToBeDisplayed = 0;
   DrawObjective();
   Show();  // opens the screen, as for any UIContainer
@@ -68,6 +67,7 @@ void GameplayUI::Show(IGameService& game, IRackEvents& rack) {
 }
 
 void GameplayUI::ShowObjectiveOf(const RackData& rack) {
+  ListenToProgress();
   const GameMode mode = gameService->Gameplay()->ObjectiveTracker().GameMode();
   scoreImage->SetSprite(gameModeConfiguration->PictureOf(mode, &rack));
 }

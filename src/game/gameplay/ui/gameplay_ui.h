@@ -36,7 +36,7 @@ class GameplayUI : public QIV::UI::UIContainer, public IGameplayUI {
 
   using UIContainer::Show;
   void Show(IGameService& game, IRackEvents& rackEvents);
-  /// Sets the counter's picture. To be called after Show or Restart.
+  /// Lets the counter show this level's objective. To be called after Show or Restart.
   void ShowObjectiveOf(const RackData& rack);
   /// Resets the HUD for a restarted level, without closing it.
   void Restart();

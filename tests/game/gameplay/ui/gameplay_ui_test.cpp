@@ -68,6 +68,17 @@ TEST_F(GameplayUITest, ClearedFieldsDoNotFlyToTheCounterInALevelWithAnotherGoal)
   EXPECT_FALSE(screen.IsLerpingTheObjective());
 }
 
+// The cheat menu can restart with any other level.
+TEST_F(GameplayUITest, ClearedFieldsFlyToTheCounterAfterARestartWithAnotherGoal) {
+  level.host.tuning = level.host.LevelToPlay(GameplayMode::Standard);  // the restart brings this level back
+  level.Start("level 1 rescue 1\ndef A AnimalBubbleR1", "1 1 2 2 3 A 4 4 1 1 2" + lowerRows);
+  level.Service().RestartLevel();
+  level.PlayUntilReady();
+  ClearTopRowFields(1);
+  level.world.Play(1);
+  EXPECT_EQ(ShownProgress(), "1 / 3");
+}
+
 TEST_F(GameplayUITest, ClearedFieldsFlyToTheCounterWithoutAllocating) {
   level.Start("level 1 clear 11", "1 1 2 2 3 3 4 4 1 1 2" + lowerRows);
   auto fly = [&] {
