@@ -426,7 +426,7 @@ void UIFlowElementComponent::ToasterClosed(UIContainer*) {
 
 // Tells analytics that the player has dismissed the step, unless the player has followed its arrow.
 void UIFlowElementComponent::TrackDismissal() {
-  if (!dataTracking || !arrowHolder) return;
+  if (!dataTracking) return;
   const bool isUndecided =
       dataTracking->CurrentState() == DataCortexFlowElementComponent::State::InactiveAndUndecided;
   if (isUndecided) dataTracking->UserCanceled();
