@@ -23,7 +23,11 @@ void PlayFabGetDropTableContentAction::Send() {
               {"Version", BuildInfo::VersionRawNumber},
               {"Catalog", settings.catalogName}},
              [this](const ExecuteCloudScriptResult& result) {
-               Succeed(ActionHelper::Read<PetNamesByLevel>(result));
+               Engine::Json tables = Engine::Json::parse(result.Text());
+               for (Engine::Json& names : tables)
+                 for (Engine::Json& name : names)
+                   if (!name.is_string()) name = "";  // no pet has this name, so it is left out later
+               Succeed(ActionHelper::Read<PetNamesByLevel>(tables));
              });
 }
 

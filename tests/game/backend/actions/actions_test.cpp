@@ -1,5 +1,6 @@
 // What single actions send, and what they make of answers that the embedded backend never gives.
 #include "game/backend/actions/account_actions.h"
+#include "game/backend/actions/catalog_actions.h"
 #include "game/backend/actions/currency_actions.h"
 #include "game/backend/actions/item_actions.h"
 #include "game/backend/actions/player_data_actions.h"
@@ -61,6 +62,8 @@ TEST(Actions, TellARefusalFromASuccess) {
        {{"status", "yes"}},
        "Couldn't grant the daily diamonds!"},
       {std::make_shared<PlayFabGrantDailyFreeDiamondsAction>(), {{"status", false}}, "done"},
+      // A list of pets may also contain values that are no names.
+      {std::make_shared<QIV::Backend::PlayFabGetDropTableContentAction>(), {{"1", {"Pet2", 20}}}, "done"},
   };
   auto& user = QIV::Backend::UserService::Instance();
   const Vexo::DateTime lastGems = user.LastDailyDiamondsGrantedTimestamp = Vexo::ParseDateTime("2027-03-01");
