@@ -100,11 +100,12 @@ std::string SocialGraph::SendRequest(const std::string& sender, const std::vecto
     if (!person) continue;
     std::int64_t dueAt = now + person->answerSeconds;
     if (person->IsCharacter()) {
-      // Asking again doesn't delay the answer. But a request that was sent while the clock was ahead is
-      // replaced, as its answer would come too late.
-      if (database.Int(
-              "SELECT 1 FROM requests WHERE receiver = ? AND sender = ? AND data = ? AND sent_at <= ?",
-              receiver, sender, data, now))
+      // Asking again doesn't delay the answer. But a request that is older than a day may be an invitation to
+      // an earlier collection event, and one from the future was sent while the clock was ahead. The new one
+      // replaces both.
+      if (database.Int("SELECT 1 FROM requests WHERE receiver = ? AND sender = ? AND data = ? "
+                       "AND sent_at > ? AND sent_at <= ?",
+                       receiver, sender, data, now - secondsOfADay, now))
         continue;
       // A character answers the same request at most once a day.
       if (const auto lastAnsweredAt =
@@ -172,12 +173,15 @@ void SocialGraph::ScheduleNextAnswer(const Request& request, std::int64_t second
       seconds, request.id, request.receiver);
 }
 
-/// Removes the request, but remembers when it was answered, for SendRequest.
+/// Removes the request, but remembers when its answer was due, for SendRequest. If the game wasn't running
+/// then, that may be long ago.
 void SocialGraph::CloseRequest(const Request& request) {
   Engine::Database::Transaction transaction(database);
+  database.Run(
+      "INSERT OR REPLACE INTO answers SELECT receiver, sender, data, due_at FROM requests "
+      "WHERE id = ? AND receiver = ?",
+      request.id, request.receiver);
   DeleteRequest(request.id, request.receiver);
-  database.Run("INSERT OR REPLACE INTO answers VALUES (?, ?, ?, ?)", request.receiver, request.sender,
-               request.data, NowInSeconds());
   transaction.Commit();
 }
 

@@ -58,7 +58,7 @@ class SocialGraph {
   std::optional<SocialPerson> Find(const std::string& id);
 
   /// Returns the request's id. If the receiver already has a request with the same sender and data, the new
-  /// one replaces it. But if the receiver is a character of the game, the old request stays.
+  /// one replaces it. But if the receiver is a character of the game, the old request stays for a day.
   std::string SendRequest(const std::string& sender, const std::vector<std::string>& receivers,
                           const std::string& data);
   std::optional<Request> FindRequest(const std::string& id, const std::string& receiver);
@@ -72,8 +72,8 @@ class SocialGraph {
   std::optional<std::int64_t> SecondsToNextAnswer(const std::string& sender);
   /// Records that a character has answered, and will answer again `seconds` later.
   void ScheduleNextAnswer(const Request& request, std::int64_t seconds);
-  /// Removes a request that a character has answered. If the sender repeats the request, the character waits
-  /// at least a day before the next answer.
+  /// Removes a request that a character has answered. If the sender repeats the request, the next answer is
+  /// due at least a day after this one was.
   void CloseRequest(const Request& request);
 
  private:

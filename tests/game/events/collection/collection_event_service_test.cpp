@@ -390,6 +390,27 @@ TEST(CollectionEventService, AnInvitedPlayerAndAnInvitedCharacterJoinThePlayersG
   EXPECT_EQ(game.Errors(), std::vector<std::string>{});
 }
 
+// Pippa answers an invitation for most of a day, but only while the game runs. So if Ann plays just once a
+// week, Pippa still has to answer the last invitation when the next event has begun.
+TEST(CollectionEventService, ACharacterJoinsInEachEventEvenIfThePlayerPlaysOnceAWeek) {
+  for (const double secondsBeforeInvitation : {5, 600}) {  // within 600 s, Pippa gives all old answers
+    SCOPED_TRACE(secondsBeforeInvitation);
+    Game game;
+    ASSERT_TRUE(game.Join("ann"));
+    ASSERT_TRUE(Connect(game));
+    for (int week = 0; week < 2; ++week) {
+      game.Pass(secondsBeforeInvitation);
+      ASSERT_TRUE(Invite(game, "Pippa"));
+      game.Pass(25);
+      game.Pull();
+      EXPECT_EQ(Ranking(), "me 0, Pippa 0");
+      game.Quit();
+      game.Wait(7 * Game::day);
+      ASSERT_TRUE(game.Open("ann"));
+    }
+  }
+}
+
 // The event ends 38 hours after the start of the test, and the first notification comes 6 hours before that.
 TEST(CollectionEventService, SchedulesNotificationsBeforeItsEndAndForTheNextEvent) {
   Game game;
