@@ -86,6 +86,7 @@ void BackendService::RegisterOnApplicationEvents() {
       Engine::Listen<&BackendService::OnApplicationPause>(this));
   Vexo::App::OnApplicationQuitEvent().RegisterListener(
       Engine::Listen<&BackendService::OnApplicationQuit>(this));
+  Engine::App::OnFocus().Add(Engine::Listen<&BackendService::OnFocus>(this));
 }
 
 /// Sets the dialog that asks the player to update the game while the loading bar is shown.
@@ -243,6 +244,11 @@ void BackendService::ReturnFromBackground() {
   if (lostFocusByForceUpdate) Engine::App::Quit();
   lostFocusByForceUpdate = false;
   FacebookService::Instance().InitializeOrActivateFacebook();
+}
+
+/// When the player changes to this window, friends who play in another one may have sent requests.
+void BackendService::OnFocus(bool focused) {
+  if (focused) FacebookService::Instance().ProcessAppLink();
 }
 
 void BackendService::OnApplicationQuit() {

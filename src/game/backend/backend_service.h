@@ -165,6 +165,7 @@ class BackendService : public Vexo::LoadingScreenProgressPart {
   void OnApplicationPause(bool paused);
   void EnterBackground();
   void ReturnFromBackground();
+  void OnFocus(bool focused);
   void OnApplicationQuit();
 
   using OnLoggedIn = std::function<void(const PlayFab::LoginResult&)>;

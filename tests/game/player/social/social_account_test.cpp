@@ -807,6 +807,21 @@ TEST(Friends, SendOnlyOneLifeWhenTheyAreAskedTwice) {
   EXPECT_EQ(game.LivesWaiting(), 0);
 }
 
+// Ann and Bob play at the same time, in two windows. When Bob changes to his, Ann's request must reach it.
+TEST(Friends, SendALifeThoughTheyHaveBeenPlayingSinceBeforeTheyWereAsked) {
+  Friend game;
+  ASSERT_TRUE(game.BeginConnected("ann"));
+  const std::string ann = game.User().PlayFabFacebookId;
+  const std::string request = FacebookService::AppRequestData("ask_for_lives");
+  ASSERT_TRUE(game.BeginConnected("bob"));
+  EmbeddedSocial::Current()->People().SendRequest(/*sender=*/ann, {game.User().PlayFabFacebookId}, request);
+  Engine::App::OnFocus()(true);
+  game.Play(1);
+  ASSERT_TRUE(game.EmptyQueue());
+  ASSERT_TRUE(game.Restart("ann"));
+  EXPECT_EQ(game.LivesWaiting(), 1);
+}
+
 // Pippa is a character of the game. Everybody has her as a friend.
 TEST(Friends, ACharacterOfTheGameSendsOneLifeADayWhenSheIsAsked) {
   Friend game;
