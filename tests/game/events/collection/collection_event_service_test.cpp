@@ -411,6 +411,25 @@ TEST(CollectionEventService, ACharacterJoinsInEachEventEvenIfThePlayerPlaysOnceA
   }
 }
 
+// Cleo invites all her friends: Ann, Bob and the game's characters. The characters accept before Ann and Bob
+// play. Uses the event that players get, and not the test's own.
+TEST(CollectionEventService, AFamilyAndAllCharactersFitIntoOneGroup) {
+  Game game;
+  game.Wait(3 * Game::day + 7 * Game::hour);  // from Monday to Thursday, when the event has begun
+  for (const char* name : {"ann", "bob", "cleo"}) {
+    ASSERT_TRUE(game.Begin(name, /*level=*/20));
+    ASSERT_TRUE(Connect(game));
+  }
+  ASSERT_TRUE(Invite(game, /*name=*/""));  // everybody is picked
+  game.Pass(2000);                         // the last character accepts after 30 minutes
+  for (const char* name : {"ann", "bob"}) {
+    ASSERT_TRUE(game.Restart(name));
+    game.Play(1);
+    ASSERT_TRUE(game.EmptyQueue());
+  }
+  EXPECT_EQ(Game::Event().GetParticipants().size(), 6u) << Ranking();
+}
+
 // The event ends 38 hours after the start of the test, and the first notification comes 6 hours before that.
 TEST(CollectionEventService, SchedulesNotificationsBeforeItsEndAndForTheNextEvent) {
   Game game;
