@@ -208,20 +208,25 @@ std::optional<Member> FindInvitor(const Call& call) {
   return member && IsOfRunningEvent(call, *member) ? member : std::nullopt;
 }
 
-/// Moves the player to the group of the player who sent the invitation. Items and claimed rewards are kept.
+/// Brings the player's whole group into the group of the player who sent the invitation, so that nobody loses
+/// what the others have collected. If the groups don't fit into one, only the player moves. Items and claimed
+/// rewards are kept.
 std::string AcceptCollectionEventInvite(Call& call) {
   const auto invitor = FindInvitor(call);
   if (!invitor) return AnswerWithMessages(call);
   const std::int64_t friendsOfFounder = std::ssize(MembersOfGroup(call, *invitor)) - 1;
-  const bool isFull = friendsOfFounder >= call.title.collectionEvents.maxFriendInvites;
-  if (isFull) return AnswerWithMessages(call);
+  const std::int64_t freePlaces = call.title.collectionEvents.maxFriendInvites - friendsOfFounder;
+  if (freePlaces < 1) return AnswerWithMessages(call);
   // A player without a group first founds one. A player who has finished the event can't join any more.
-  if (const auto memberOfOldGroup = EnterRunningEvent(call)) {
-    Member memberOfNewGroup = *memberOfOldGroup;
-    memberOfNewGroup.group = invitor->group;
-    StoreMember(call, memberOfNewGroup);
-    UpdateGroupMessages(call, *memberOfOldGroup);  // for those who stay behind
-    UpdateGroupMessages(call, memberOfNewGroup);
+  if (const auto player = EnterRunningEvent(call)) {
+    std::vector<Member> newMembers = MembersOfGroup(call, *player);
+    if (std::ssize(newMembers) > freePlaces) newMembers = {*player};
+    for (Member& member : newMembers) {
+      member.group = invitor->group;
+      StoreMember(call, member);
+    }
+    UpdateGroupMessages(call, *player);  // for those who stay behind
+    UpdateGroupMessages(call, *invitor);
   }
   return AnswerWithMessages(call);
 }

@@ -411,6 +411,25 @@ TEST(CollectionEventService, ACharacterJoinsInEachEventEvenIfThePlayerPlaysOnceA
   }
 }
 
+// Ann has invited Pippa, and Bob has invited Otis. When Bob invites Pippa, too, nobody may lose what the
+// others have collected. So the two groups become one.
+TEST(CollectionEventService, ACharacterBringsHerGroupWhenAnotherPlayerInvitesHer) {
+  Game game;
+  ASSERT_TRUE(game.Join("ann"));
+  ASSERT_TRUE(Connect(game));
+  ASSERT_TRUE(Invite(game, "Pippa"));
+  game.Pass(45);  // she joins after 20 seconds, and brings the first items after 20 more
+  ASSERT_TRUE(game.Join("bob"));
+  ASSERT_TRUE(Connect(game));
+  game.Collect(5);
+  ASSERT_TRUE(Invite(game, "Otis"));
+  game.Pass(605);  // he takes 300 seconds for each of the two
+  ASSERT_TRUE(Invite(game, "Pippa"));
+  game.Pass(25);
+  game.Pull();
+  EXPECT_EQ(Ranking(), "Otis 10, Pippa 6, me 5, Ann 0");
+}
+
 // Cleo invites all her friends: Ann, Bob and the game's characters. The characters accept before Ann and Bob
 // play. Uses the event that players get, and not the test's own.
 TEST(CollectionEventService, AFamilyAndAllCharactersFitIntoOneGroup) {
