@@ -74,6 +74,7 @@ SocialGraph& EmbeddedSocial::People() {
 }
 
 void EmbeddedSocial::Initialize(const std::string&, Engine::Answer<> then) {
+  LetCharactersAnswer();  // before the game logs in, which gives the rewards of an event that is over
   CallLater(this, [this, then]() mutable {
     initialized = true;
     then();
@@ -300,17 +301,19 @@ void EmbeddedSocial::AnswerRequestAsCharacter(const SocialGraph::Request& reques
   if (type == "ask_for_lives") {
     callBackend("sendLives",
                 {{"playfabIds", Engine::Json::array({playerId})}, {"facebookId", character->id}});
+  } else if (type == "collection_event" && request.timesAnswered == 0) {
+    callBackend("acceptCollectionEventInvite",
+                {{"Invitor", {{"invitorPlayFabId", playerId}, {"invitorFacebookId", request.sender}}},
+                 {"FacebookId", character->id}});
+    return People().ScheduleNextAnswer(request, /*answers=*/1, character->answerSeconds);
   } else if (type == "collection_event") {
-    const bool isFirstAnswer = request.timesAnswered == 0;
-    if (isFirstAnswer)
-      callBackend("acceptCollectionEventInvite",
-                  {{"Invitor", {{"invitorPlayFabId", playerId}, {"invitorFacebookId", request.sender}}},
-                   {"FacebookId", character->id}});
-    else
-      callBackend("submitCollectionEventItems", {{"CollectedItems", character->collects}});
-    if (request.timesAnswered < maxCollectingAnswers)
-      return People().ScheduleNextAnswer(request,
-                                         isFirstAnswer ? character->answerSeconds : secondsBetweenCollecting);
+    // What the character has collected while the game was closed comes all at once. If the event is over,
+    // the rest would otherwise come after its rewards.
+    const std::int64_t answersLeft = maxCollectingAnswers + 1 - request.timesAnswered;
+    const std::int64_t answers = std::min(1 + request.secondsLate / secondsBetweenCollecting, answersLeft);
+    callBackend("submitCollectionEventItems", {{"CollectedItems", answers * character->collects}});
+    if (answers < answersLeft)
+      return People().ScheduleNextAnswer(request, answers, answers * secondsBetweenCollecting);
   }
   People().CloseRequest(request);
 }

@@ -148,16 +148,18 @@ std::vector<std::string> SocialGraph::TakeWaitingRequests(const std::string& rec
 }
 
 std::vector<SocialGraph::Request> SocialGraph::RequestsDueForCharacters(const std::string& sender) {
+  const std::int64_t now = NowInSeconds();
   std::vector<Request> due;
-  for (auto rows = database.Query("SELECT id, receiver, data, times_answered FROM requests "
+  for (auto rows = database.Query("SELECT id, receiver, data, times_answered, due_at FROM requests "
                                   "WHERE sender = ? AND to_character AND due_at <= ? ORDER BY due_at",
-                                  sender, NowInSeconds());
+                                  sender, now);
        rows.Next();)
     due.push_back({.id = rows.Text(0),
                    .sender = sender,
                    .receiver = rows.Text(1),
                    .data = rows.Text(2),
-                   .timesAnswered = static_cast<int>(rows.Int(3))});
+                   .timesAnswered = static_cast<int>(rows.Int(3)),
+                   .secondsLate = now - rows.Int(4)});
   return due;
 }
 
@@ -166,11 +168,11 @@ std::optional<std::int64_t> SocialGraph::SecondsToNextAnswer(const std::string& 
                       NowInSeconds(), sender);
 }
 
-void SocialGraph::ScheduleNextAnswer(const Request& request, std::int64_t seconds) {
+void SocialGraph::ScheduleNextAnswer(const Request& request, std::int64_t answers, std::int64_t seconds) {
   database.Run(
-      "UPDATE requests SET due_at = due_at + ?, times_answered = times_answered + 1 WHERE id = ? AND "
+      "UPDATE requests SET due_at = due_at + ?, times_answered = times_answered + ? WHERE id = ? AND "
       "receiver = ?",
-      seconds, request.id, request.receiver);
+      seconds, answers, request.id, request.receiver);
 }
 
 /// Removes the request, but remembers when its answer was due, for SendRequest. If the game wasn't running

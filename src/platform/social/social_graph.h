@@ -39,7 +39,8 @@ class SocialGraph {
  public:
   struct Request {
     std::string id, sender, receiver, data;
-    int timesAnswered = 0;  // how many times a character of the game has answered the request
+    int timesAnswered = 0;         // how many times a character of the game has answered the request
+    std::int64_t secondsLate = 0;  // how long ago the character's next answer was due
   };
 
   SocialGraph();
@@ -70,8 +71,9 @@ class SocialGraph {
   std::vector<Request> RequestsDueForCharacters(const std::string& sender);
   /// Seconds until the next answer is due; empty when no request waits.
   std::optional<std::int64_t> SecondsToNextAnswer(const std::string& sender);
-  /// Records that a character has answered, and will answer again `seconds` later.
-  void ScheduleNextAnswer(const Request& request, std::int64_t seconds);
+  /// Records that a character has given so many answers at once. The next one is due `seconds` after the
+  /// first of them was.
+  void ScheduleNextAnswer(const Request& request, std::int64_t answers, std::int64_t seconds);
   /// Removes a request that a character has answered. If the sender repeats the request, the next answer is
   /// due at least a day after this one was.
   void CloseRequest(const Request& request);

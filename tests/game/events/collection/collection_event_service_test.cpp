@@ -384,16 +384,16 @@ TEST(CollectionEventService, AnInvitedPlayerAndAnInvitedCharacterJoinThePlayersG
   EXPECT_EQ(Ranking(), "me 30, Bob 30");
   ASSERT_TRUE(Invite(game, "Pippa"));
   App::SimulateBackground(Game::day);
-  game.Pass(200);  // what Pippa did meanwhile reaches the backend step by step, every 30 s
+  game.Pass(35);  // Pippa accepts now, and 30 s later brings what she has collected meanwhile
   game.Pull();
   EXPECT_EQ(Ranking(), "Pippa 36, me 30, Bob 30");
   EXPECT_EQ(game.Errors(), std::vector<std::string>{});
 }
 
 // Pippa answers an invitation for most of a day, but only while the game runs. So if Ann plays just once a
-// week, Pippa still has to answer the last invitation when the next event has begun.
+// week, Pippa gives the last answers to an invitation when the next event has begun.
 TEST(CollectionEventService, ACharacterJoinsInEachEventEvenIfThePlayerPlaysOnceAWeek) {
-  for (const double secondsBeforeInvitation : {5, 600}) {  // within 600 s, Pippa gives all old answers
+  for (const double secondsBeforeInvitation : {5, 600}) {
     SCOPED_TRACE(secondsBeforeInvitation);
     Game game;
     ASSERT_TRUE(game.Join("ann"));
@@ -447,6 +447,25 @@ TEST(CollectionEventService, AFamilyAndAllCharactersFitIntoOneGroup) {
     ASSERT_TRUE(game.EmptyQueue());
   }
   EXPECT_EQ(Game::Event().GetParticipants().size(), 6u) << Ranking();
+}
+
+// Pippa collects 36 items within 15 hours. Ann closes the game before that, and opens it after the event's
+// end.
+TEST(CollectionEventService, WhatACharacterCollectsWhileTheGameIsClosedCountsForTheRewards) {
+  Game game;
+  ASSERT_TRUE(game.Join("ann"));
+  ASSERT_TRUE(Connect(game));
+  const QIV::Reward coins = game.Event().GetRewards().at(0).Reward;  // for 100 items
+  ASSERT_TRUE(Invite(game, "Pippa"));
+  game.Pass(25);
+  game.Collect(100 - 36);
+
+  game.Quit();
+  game.Wait(7 * Game::day);
+  ASSERT_TRUE(game.Open("ann"));
+  ASSERT_TRUE(game.EmptyQueue());
+  EXPECT_EQ(Game::Manager::Instance().RewardsToShow(), std::vector{coins});
+  EXPECT_EQ(game.Errors(), std::vector<std::string>{});
 }
 
 // The event ends 38 hours after the start of the test, and the first notification comes 6 hours before that.
