@@ -45,5 +45,18 @@ TEST(ChallengeCalendar, HasANewChallengeEachDayAndKeepsWhatItHasAnnounced) {
   EXPECT_GE(themes.size(), 14u) << "the challenges of four weeks must have many different themes";
 }
 
+TEST(ChallengeCalendar, BringsAllThreatsAlsoToPlayersWhoPlayOnceAWeek) {
+  Engine::TestWorld world;
+  Engine::OpenContent();
+  const ChallengeCalendar calendar = Title::Read(TitleFiles::FromContent()).challenges.value();
+  std::set<std::string> threats;
+  for (int week = 0; week < 20; ++week) {
+    const std::int64_t now = Engine::Simulation::defaultDate + week * 7 * millisecondsPerDay;
+    const auto entries = nlohmann::json::parse(calendar.JsonAt(now)).at("dailyChallenges");
+    threats.insert(entries.at(0).at("themes").at(0).get<std::string>());
+  }
+  EXPECT_EQ(threats.size(), 7u);
+}
+
 }  // namespace
 }  // namespace Platform::Backend
