@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "engine/assets/bundle.h"
+#include "engine/system/settings.h"
 #include "game/backend/backend_service.h"
 #include "game/core/app.h"
 #include "game/core/i_game_service.h"
@@ -33,6 +34,9 @@ using QIV::Gameplay::IGameplayService;
 using std::chrono::seconds;
 
 namespace {
+
+/// The theme of an ended challenge, if the player closed the game before being told about its end.
+constexpr const char* unannouncedEndKey = "DailyChallenge/UnannouncedEnd";
 
 IGameplayService& LevelSession() { return *ServiceLocator::GetGameService()->Gameplay(); }
 /// The number of the main level that the player plays now or next, counted from 1.
@@ -65,6 +69,8 @@ void DailyChallengeService::Initialize() {
   TimeProviderService::Instance().EventOnNtpSyncDone().RegisterListener(
       Listen<&Self::UpdateCurrentChallenge>(this));
   LoadCacheFiles();
+  endedDailyChallengeThemeId = static_cast<ThemeId>(Engine::Settings::Int(unannouncedEndKey));
+  Engine::Settings::Delete(unannouncedEndKey);
   UpdateCurrentChallenge();
   HandleChallengeEndedWhileClosed();
 }
@@ -122,8 +128,7 @@ void DailyChallengeService::ResumeOrForgetEndedChallenge() {
 /// Lets the player continue the challenge that a wrong clock had ended.
 void DailyChallengeService::RestoreResumablePlayerData() {
   const Progress resumedProgress = *resumablePlayerData;
-  resumablePlayerData.reset();                 // otherwise, AdoptPlayerData would restore it again
-  endedDailyChallengeThemeId = ThemeId::None;  // no popup may announce the challenge's end
+  resumablePlayerData.reset();  // otherwise, AdoptPlayerData would restore it again
   AdoptPlayerData(resumedProgress);
   // While the game is starting, saves only on this device. The backend gets the record after the login.
   SavePlayerData(/*saveRemotely=*/gameIsInitialized);
@@ -531,10 +536,13 @@ void DailyChallengeService::Quit() {
     ServiceLocator::GetGameService()->StartMetagame(/*levelWon=*/false);
 }
 
-/// Counts the running level as lost, unless the player hasn't shot yet.
+/// Counts the running level as lost, unless the player hasn't shot yet. If the challenge's end is still to be
+/// announced, the next start does that.
 void DailyChallengeService::ApplicationQuitEvent() {
-  if (!playerDataAtLevelStart || LevelSession().State() != IGameplayService::States::Playing) return;
-  if (LevelSession().CurrentTurn() > 0) LevelEnded(/*won=*/false);
+  const bool isInLevel =
+      playerDataAtLevelStart && LevelSession().State() == IGameplayService::States::Playing;
+  if (isInLevel && LevelSession().CurrentTurn() > 0) LevelEnded(/*won=*/false);
+  Engine::Settings::SetInt(unannouncedEndKey, static_cast<int>(endedDailyChallengeThemeId));
 }
 
 void DailyChallengeService::ApplicationPauseEvent(bool paused) {

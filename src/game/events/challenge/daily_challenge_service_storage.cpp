@@ -95,6 +95,7 @@ void DailyChallengeService::AdoptPlayerData(const Progress& newData) {
     challengeAwaitingOutro.reset();  // its threats disappear at once, without an outro
   }
   playerData = newData;
+  endedDailyChallengeThemeId = ThemeId::None;  // don't announce an end that belongs to the old progress
   SavePlayerData(/*saveRemotely=*/false);
   UpdateCurrentChallenge();
   OnRemotePlayerDataAdopted.CallListeners();

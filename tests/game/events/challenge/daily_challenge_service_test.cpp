@@ -481,6 +481,8 @@ TEST(DailyChallenge, LeavingALevelOrTheGameCountsAsALossFromTheFirstShotOn) {
         QIV::UI::UIHelper::ConfirmedQuitGameplay(*QIV::ServiceLocator::GetGameService());
       ASSERT_TRUE(game.AwaitIsland());
       EXPECT_EQ(game.Record().Failed, turn > 0) << "closes the game: " << closesTheGame;
+      EXPECT_EQ(game.Service().EndedDailyChallengeThemeId(), turn > 0 ? Theme::Bees : Theme::None)
+          << "the player must be told about the end. Closes the game: " << closesTheGame;
     }
   }
 }
@@ -555,6 +557,16 @@ TEST(DailyChallenge, ANewChallengeBeginsWithTheProgressFromAnotherDevice) {
   ASSERT_TRUE(game.Until([&] { return game.CurrentId() == "today"; }));
   EXPECT_EQ(game.RecordOnBackend()["LevelIndex"], 1);
   EXPECT_EQ(game.Record().LevelIndex, 1);
+}
+
+// The player has lost a level on this device, but won it on another one.
+TEST(DailyChallenge, AnnouncesNoEndIfItGoesOnAfterAWinOnAnotherDevice) {
+  ChallengeRules game;
+  ASSERT_TRUE(game.BeginPastTutorial({EntryOf("today", {.startsInHours = -1, .endsInHours = 1})}));
+  game.PlayLevel(/*won=*/false);
+  game.Service().DeserializeRemotePlayerData(R"({"Id": "today", "LevelIndex": 1})");
+  EXPECT_TRUE(game.Service().IsAbleToPlay());
+  EXPECT_EQ(game.Service().EndedDailyChallengeThemeId(), Theme::None);
 }
 
 TEST(DailyChallenge, AWinWhileOfflineTakesNothingFromAnotherDevice) {
