@@ -1,5 +1,6 @@
 #include "game/events/collection/collection_event_view_manager.h"
 
+#include "engine/system/settings.h"
 #include "game/events/collection/collection_event_service.h"
 #include "game/events/collection/collection_event_theme_config.h"
 #include "game/gameplay/rack/collectibles.h"
@@ -11,7 +12,16 @@ using Engine::Listen;
 using QIV::Gameplay::IBubble;
 using service::CollectionEventService;
 
+namespace {
+/// Stores the rewards to show, in case the player closes the game before the island can show them.
+constexpr const char* rewardsToShowKey = "CollectionEvent/RewardsToShow";
+}  // namespace
+
 CollectionEventViewManager::CollectionEventViewManager() {
+  // If the text can't be read, no rewards are shown. The player has them anyway.
+  Engine::CatchAndLog(this, [this] {
+    Engine::FromJsonText(rewardsToShow, Engine::Settings::Text(rewardsToShowKey, /*defaultValue=*/"[]"));
+  });
   CollectionEventService::Instance().OnFinishedCollectionEventAndGrantedRewards.RegisterListener(
       Listen<&CollectionEventViewManager::OnFinishedCollectionEventAndGrantedRewards>(this));
 }
@@ -67,6 +77,12 @@ void CollectionEventViewManager::OnLevelEnded(bool won) {
 void CollectionEventViewManager::OnFinishedCollectionEventAndGrantedRewards(
     const std::vector<QIV::Reward>& rewards) {
   rewardsToShow.insert(rewardsToShow.end(), rewards.begin(), rewards.end());
+  Engine::Settings::SetText(rewardsToShowKey, Engine::ToJsonText(rewardsToShow));
+}
+
+std::vector<QIV::Reward> CollectionEventViewManager::TakeRewardsToShow() {
+  Engine::Settings::Delete(rewardsToShowKey);
+  return std::exchange(rewardsToShow, {});
 }
 
 }  // namespace com::kvib::qiv::manager

@@ -25,9 +25,9 @@ class CollectionEventViewManager : public Vexo::Singleton<CollectionEventViewMan
   /// After a win in an event level, submits ItemsPerLevel items, even if the level had fewer collectibles.
   void OnLevelEnded(bool won);
 
-  /// Rewards of a finished event. They are kept until the island can show them.
+  /// Rewards of a finished event. They are kept until the island can show them, even after a restart.
   const std::vector<QIV::Reward>& RewardsToShow() const { return rewardsToShow; }
-  std::vector<QIV::Reward> TakeRewardsToShow() { return std::exchange(rewardsToShow, {}); }
+  std::vector<QIV::Reward> TakeRewardsToShow();
 
   /// Set when an invitation arrives that the player can't accept yet. The island shows a warning until the
   /// player confirms it.

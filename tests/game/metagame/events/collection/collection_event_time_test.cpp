@@ -128,6 +128,10 @@ TEST(CollectionEventTime, APetThatWasEarnedButNotClaimedIsGivenAfterTheEvent) {
   game.Wait(untilTheEnd);
   game.LaunchWithEvent();
   ASSERT_TRUE(game.Load());
+  ASSERT_TRUE(game.Until([] { return !CollectionEventViewManager::Instance().RewardsToShow().empty(); }));
+  game.Quit();  // before the island could show the rewards
+  game.LaunchWithEvent();
+  ASSERT_TRUE(game.Load());
   ASSERT_TRUE(game.AwaitIsland());
   ASSERT_TRUE(game.Shows("RewardUIContainer"));
   EXPECT_EQ(static_cast<RewardUIContainer&>(*Game::Screens().GetTopUIContainer()).Rewards().size(), 3u)
