@@ -13,8 +13,8 @@ namespace {
 constexpr int daysPerWeek = 7;
 constexpr std::int64_t millisecondsPerHour = millisecondsPerDay / 24;
 constexpr std::int64_t millisecondsPerWeek = daysPerWeek * millisecondsPerDay;
-/// Title data also contains this many past events, so that the game can show their rewards.
-constexpr int pastEventsListed = 8;
+/// Title data also contains the past events of half a year, so that a player who comes back sees the rewards.
+constexpr int pastEventsListed = 26;
 /// Limited because a player's claimed rewards are stored as the bits of a number.
 constexpr std::size_t maxCollectionRewards = 30;
 

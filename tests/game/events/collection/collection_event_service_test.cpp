@@ -294,6 +294,18 @@ TEST(CollectionEventService, GivesUnclaimedRewardsAtItsEndButNoPetThatThePlayerH
   EXPECT_EQ(game.Errors(), std::vector<std::string>{});
 }
 
+TEST(CollectionEventService, TellsOfTheRewardsEvenIfThePlayerComesBackAfterMonths) {
+  Game game;
+  ASSERT_TRUE(game.Join());
+  game.Collect(100);
+  const std::vector coins{game.Event().GetRewards()[0].Reward};
+  game.Quit();
+  game.Wait(25 * 7 * Game::day);
+  ASSERT_TRUE(game.Open());
+  ASSERT_TRUE(game.EmptyQueue());
+  EXPECT_EQ(Game::Manager::Instance().TakeRewardsToShow(), coins);
+}
+
 // When an event is over, the game asks the backend for the rewards. Here the player changes to another
 // account before the answer comes.
 TEST(CollectionEventService, IgnoresTheRewardsOfAPastEventAfterAChangeOfAccount) {
