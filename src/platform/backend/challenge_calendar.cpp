@@ -110,6 +110,12 @@ std::vector<std::string> ChallengeCalendar::ThemeNames() const {
   return names;
 }
 
+std::vector<int> ChallengeCalendar::LevelIds() const {
+  std::vector<int> ids = tutorialLevels;
+  for (const std::vector<int>& levels : levelSets) ids.insert(ids.end(), levels.begin(), levels.end());
+  return ids;
+}
+
 std::size_t ChallengeCalendar::MostLevelsOfATheme() const {
   std::size_t mostLevels = tutorialLevels.size();
   for (const std::vector<int>& levels : levelSets) mostLevels = std::max(mostLevels, levels.size());

@@ -25,8 +25,9 @@ class ChallengeCalendar {
   /// Whether `itemId` can be claimed at this time as the reward `rewardId`, which is "<challenge>:<theme>".
   bool HasReward(std::string_view rewardId, std::string_view itemId, std::int64_t utcMilliseconds) const;
 
-  /// For the content check, which tests whether the game supports these themes and this number of levels.
+  /// For the content check, which tests whether the game has these themes and levels, and room for so many.
   std::vector<std::string> ThemeNames() const;
+  std::vector<int> LevelIds() const;
   std::size_t MostLevelsOfATheme() const;
 
  private:

@@ -1,5 +1,8 @@
 #include "game/metagame/events/calendar_check.h"
 
+#include <algorithm>
+
+#include "game/backend/level_lists.h"
 #include "game/metagame/events/challenge/daily_challenge_feature_ui.h"
 #include "game/metagame/events/collection/collection_event_main_ui.h"
 
@@ -19,6 +22,17 @@ void CheckThemeName(const std::string& name, const Report& report) {
     report("the game has no theme \"" + name + '"');
 }
 
+/// Looks for the levels where the game does: in the event's list, and among the main levels. If a level were
+/// missing, players couldn't go on when they get there.
+void CheckLevels(const std::vector<int>& ids, const char* eventList, const Report& report) {
+  std::vector<Engine::Asset<Backend::AllLevelData>> lists;
+  for (const char* name : {eventList, "Configurations/AllLevelData"})
+    if (auto list = Engine::Load<Backend::AllLevelData>(name)) lists.push_back(std::move(list));
+  for (const int id : ids)
+    if (std::ranges::none_of(lists, [id](const auto& list) { return bool(list->Find(id)); }))
+      report("the game has no level " + std::to_string(id));
+}
+
 void CheckOverview(const Engine::SceneObject& overview, const ChallengeCalendar& calendar,
                    const Report& report) {
   std::vector<DailyChallenge::DailyChallengeFeatureUIProgressWaypoint*> waypoints;
@@ -27,6 +41,7 @@ void CheckOverview(const Engine::SceneObject& overview, const ChallengeCalendar&
     report("a theme has " + std::to_string(calendar.MostLevelsOfATheme()) + " levels, but " +
            overview.Name() + " has " + std::to_string(waypoints.size()) + " waypoints");
   for (const std::string& name : calendar.ThemeNames()) CheckThemeName<DailyChallengeThemeId>(name, report);
+  CheckLevels(calendar.LevelIds(), "LevelData/DailyChallengeLevelData", report);
 }
 
 void CheckMainScreen(const Engine::SceneObject& screen, const CollectionCalendar& calendar,
@@ -39,6 +54,7 @@ void CheckMainScreen(const Engine::SceneObject& screen, const CollectionCalendar
            std::to_string(areaCount) + " areas");
   for (const CollectionCalendar::Theme& theme : calendar.themes)
     CheckThemeName<Metagame::CollectionEventThemeId>(theme.name, report);
+  CheckLevels(calendar.levels, "LevelData/CollectionEventLevelData", report);
 }
 
 /// Returns a function that passes each fault to `report`, after the name of the calendar's file.
