@@ -193,12 +193,25 @@ void MetagameUI::DrawLivesTimer() {
   livesCounterText->SetEnabled(!unlimitedLivesSymbol->ActiveSelf());
 }
 
+void MetagameUI::DrawLives(int lives) {
+  DrawNumber(*livesCounterText, lives);
+  UpdateLivesNotification();
+}
+
 void MetagameUI::OnMessagesUpdated() {
   isLiveNotificationAvailable =
       MessageService::Instance().HasMessageOfType(MessageService::MessageType::SendLives) &&
       ServiceLocator::GetBackendService()->IsOnlineAndLoggedIn();
-  if (!isCinematicModeActive && !isColorPickerModeActive)
-    livesNotifiation->SetActive(isLiveNotificationAvailable);
+  UpdateLivesNotification();
+}
+
+/// Shows a badge if friends have sent lives. But after the last level, full lives stay full. Then the
+/// friends' lives wait without a badge until an update adds levels.
+void MetagameUI::UpdateLivesNotification() {
+  const bool isStandardMode = !isCinematicModeActive && !isColorPickerModeActive;
+  const bool canUseLives =
+      !UserService::Instance().ReachedEndOfLevelContent() || !LivesService::Instance().IsAtMaxLives();
+  livesNotifiation->SetActive(isStandardMode && isLiveNotificationAvailable && canUseLives);
 }
 
 void MetagameUI::UpdateOrderBoardHighlighter() {

@@ -107,11 +107,12 @@ class MetagameUI : public Vexo::UIContainer {
   void DrawNumber(Engine::Text& text, int value) {
     QIV::UI::AppendGrouped(numberText.Clear(), value).Draw(text);
   }
-  void DrawLives(int lives) { DrawNumber(*livesCounterText, lives); }
+  void DrawLives(int lives);
   void DrawGems(int gems) { DrawNumber(*gemCounterText, gems); }
   void OnCoinsChanged(int coins) { UpdateCoinCounter(coins, /*forceUpdate=*/false); }
   void DrawLivesTimer();
   void OnMessagesUpdated();
+  void UpdateLivesNotification();
   void OnProgressLoaded();
   void OnInventoryOfLoadedProgress();
   void FlyToCounter(ParticleKind kind, Vexo::SwarmLerperAnimation& swarm, Engine::Vec3 start,

@@ -29,7 +29,7 @@ std::string IslandImagePath() { return Engine::Files::DataFolder() + "/" + Metag
 void MetagameUI::UpdateVisibleGroups() {
   const bool isStandardMode = !isCinematicModeActive && !isColorPickerModeActive;
   for (const auto& group : standardUIGroups) group->SetActive(isStandardMode);
-  livesNotifiation->SetActive(isStandardMode && isLiveNotificationAvailable);
+  UpdateLivesNotification();
   shareButtonGroup->SetActive(isCinematicModeActive);
 }
 

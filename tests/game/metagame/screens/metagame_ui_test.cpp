@@ -389,6 +389,32 @@ TEST(IslandScreen, HighlightsThePetShopWhenALevelHasUnlockedPets) {
   EXPECT_FALSE(highlighted());
 }
 
+// After the last level, a life from a friend is only of use while lives are missing.
+TEST(IslandScreen, MarksALifeFromAFriendUnlessLivesStayFull) {
+  ScreensGame game;
+  ASSERT_TRUE(game.Arrive());
+  const std::string player = game.User().PlayFabUserId();
+  ASSERT_TRUE(game.Start("friend"));
+  QIV::LivesService::Instance().SendLives({player});
+  ASSERT_TRUE(game.EmptyQueue());
+  ASSERT_TRUE(game.Start());
+  ASSERT_TRUE(game.AwaitIsland());
+  const int levelCount = game.Backend().GetAllLevelData()->Count();
+  const struct {
+    const char* name;
+    int level, lives;
+    bool isMarked;
+  } cases[] = {{"full before the last level", levelCount - 1, 5, true},
+               {"missing a life after the last level", levelCount, 4, true},
+               {"full after the last level", levelCount, 5, false},
+               {"full when an update has added levels", levelCount - 1, 5, true}};
+  for (const auto& c : cases) {
+    game.User().CurrentLevel = c.level;
+    QIV::LivesService::Instance().SetLives(c.lives);
+    EXPECT_EQ(game.Find("Lives/Gift") != nullptr, c.isMarked) << c.name;
+  }
+}
+
 TEST(IslandScreen, PromisesMoreAfterTheLastLevel) {
   ScreensGame game;
   ASSERT_TRUE(game.Arrive());
