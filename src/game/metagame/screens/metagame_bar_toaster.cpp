@@ -4,6 +4,7 @@
 
 #include "game/core/service_locator.h"
 #include "game/metagame/screens/metagame_progress_bar.h"
+#include "game/player/islands/island_upgrade_service.h"
 #include "game/ui/ui_service.h"
 
 namespace QIV::Metagame::UI {
@@ -19,7 +20,9 @@ std::string_view TermOf(MetagameProgressState state) {
     case MetagameProgressState::BarNotFull: break;
     // The island is complete, but its chest is still closed.
     case MetagameProgressState::LockedChess: return "Island/ProgressBarCompleteNotClaimedChest";
-    case MetagameProgressState::Complete: return "Island/ProgressBarComplete";
+    case MetagameProgressState::Complete:
+      return IslandUpgradeService::Instance().IsLastIsland() ? "Island/ProgressBarCompleteLastIsland"
+                                                             : "Island/ProgressBarComplete";
     case MetagameProgressState::FirstIntroFTUE: return "Island/ProgressBarFTUE";
   }
   return "Island/ProgressBarInProgress";

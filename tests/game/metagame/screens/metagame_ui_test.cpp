@@ -132,6 +132,20 @@ TEST(IslandScreen, ExplainsTheProgressBarOnATapUntilTheNextTap) {
   EXPECT_TRUE(game.ReturnsToIslandScreen()) << "a slow tap must close the explanation, too";
 }
 
+TEST(IslandScreen, SendsThePlayerOnFromACompleteIslandExceptFromTheLast) {
+  ScreensGame game;
+  ASSERT_TRUE(game.Arrive());
+  game.ShowBarAndSupport();
+  const int lastIsland = static_cast<int>(game.Backend().GetIslandData().size()) - 1;
+  for (const int island : {lastIsland - 1, lastIsland}) {
+    game.User().CurrentIsland = island;
+    game.Screens().GetUIContainer<QIV::Metagame::UI::MetagameBarToaster>().Show(
+        QIV::Metagame::UI::MetagameProgressState::Complete, game.Screen().ProgressBar(), /*showMask=*/true);
+    const bool sendsOn = game.TextOf("MetagameBarToaster/Text").ends_with("Time to sail on!");
+    EXPECT_EQ(sendsOn, island != lastIsland);
+  }
+}
+
 TEST(IslandScreen, AFingerThatWasDownBeforeDoesNotCloseTheExplanationOfTheProgressBar) {
   using Kind = Engine::InputEvent::Kind;
   ScreensGame game;
