@@ -9,7 +9,8 @@ namespace Vexo::FTUE {
 ENGINE_REGISTER(WaitForLevelEventFlowElement, WaitForLevelEventFlowElementComponent);
 
 void LevelFlowElement::Describe(Engine::Description<LevelFlowElement>& d) {
-  d.Base<FlowElement>().Fields<&LevelFlowElement::levelNo, &LevelFlowElement::restartWhenLevelFailed>();
+  using T = LevelFlowElement;
+  d.Base<FlowElement>().Fields<&T::levelNo, &T::restartWhenLevelFailed, &T::explainsOnce>();
 }
 
 bool LevelFlowElement::HasActiveAnimatedFtueView() const {
@@ -19,6 +20,7 @@ bool LevelFlowElement::HasActiveAnimatedFtueView() const {
 
 void LevelFlowElement::Activated(bool) {
   currentLevelState = LevelState::Activated;
+  hasExplained = false;
   sequence.OnFinished.RegisterListener(Engine::Listen<&LevelFlowElement::ComponentsFinished>(this));
   for (const LevelEvent event : Engine::NamesOf<LevelEvent>::Values())
     ftueService->LevelEventHandler().GetLevelEvent(event).RegisterListener(
@@ -49,6 +51,7 @@ void LevelFlowElement::EnterState(LevelState state) {
   currentLevelState = state;
   if (state != LevelState::PregameScreen && state != LevelState::LevelStart) return;
   if (ftueService->IsInEventLevel()) return;
+  if (state == LevelState::LevelStart && explainsOnce && hasExplained) return;
   const char* childName = state == LevelState::PregameScreen ? "PregameScreen" : "LevelStart";
   std::vector<FlowElementComponent*> components;
   if (const auto* child = Object().Child(childName)) child->FindAllInSubtree(components);
@@ -56,6 +59,7 @@ void LevelFlowElement::EnterState(LevelState state) {
 }
 
 void LevelFlowElement::ComponentsFinished() {
+  if (currentLevelState == LevelState::LevelStart) hasExplained = true;
   currentLevelState = currentLevelState == LevelState::PregameScreen ? LevelState::PregameScreenCompleted
                                                                      : LevelState::LevelStartCompleted;
 }

@@ -36,6 +36,8 @@ class LevelFlowElement : public FlowElement, public ILevelFlowElement {
 
   int levelNo = 1;
   bool restartWhenLevelFailed = true;
+  bool explainsOnce = false;  // after a loss, doesn't run the components in "LevelStart" again
+  bool hasExplained = false;  // whether these components have finished
   LevelState currentLevelState = LevelState::Inactive;
   ComponentSequence sequence;
 };

@@ -706,12 +706,37 @@ TEST(Tutorials, GiftsArriveInALevelOnlyAfterItsTutorialTextIsClosed) {
 
   game.Level().InstantLose();
   ASSERT_TRUE(game.Tap("ConfirmLevelFailUI/Anywhere"));
+  game.Tutorials().RewindTo(text);        // or the text wouldn't come again
   Platform::Prompts::SetViewer(nullptr);  // the ad is watched to its end without the test
   ASSERT_TRUE(game.Tap("PreGameUI/WatchAd"));
   ASSERT_TRUE(game.Until([&] { return game.Shows(text); }));
   game.Play(4);
   EXPECT_FALSE(hasFireball()) << "the ad's fireball must wait";
   EXPECT_TRUE(tapTextsAwayUntil(hasFireball)) << "the ad's fireball must come after the text";
+}
+
+TEST(Tutorials, ATextAtTheStartOfALevelDoesNotComeBackAfterALoss) {
+  const struct {
+    int level;
+    Step text;
+  } cases[] = {{3, Step::StartedLevel3Step3},
+               {9, Step::PregameBoosterIntroExtendedAimLevel9Start4WaitForLevelFinished}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.level);
+    TutorialGame game;
+    game.StartWithoutTutorialRecord(c.level);
+    ASSERT_TRUE(game.PlayUntilShown(c.text));
+    ASSERT_TRUE(game.PlayUntil([&] { return !game.Shows(c.text); }));
+    game.Play(1);  // the text has closed
+    game.Level().InstantLose();
+    ASSERT_TRUE(game.Tap("ConfirmLevelFailUI/Anywhere"));
+    bool cameBack = false;
+    ASSERT_TRUE(game.PlayUntil([&] {
+      cameBack |= game.Shows(c.text);
+      return QIV::Debug::Sight::Level() && game.Level().CurrentTurn() > 0;
+    }));
+    EXPECT_FALSE(cameBack);
+  }
 }
 
 TEST(Tutorials, TheFingerThatShowsHowToAimComesBackAfterATapAndAfterAPause) {
