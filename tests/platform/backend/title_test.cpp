@@ -155,6 +155,24 @@ TEST_F(GameBackendContent, SellsPacksOfCoinsForLessThanTheSameCoinsInAPurchase) 
   }
 }
 
+TEST_F(GameBackendContent, OffersOnlyWhatPlayersCanAlreadyUse) {
+  // The level of each item's tutorial, counted from 0 as in offers.tree.
+  const struct {
+    const char* item;
+    int level;
+  } tutorials[] = {{"AimLineExtension", 8},
+                   {"AdditionalHopperBubbles", 12},
+                   {"AdditionalLauncherSlot", 14},
+                   {"Fireball", 17},
+                   {"ClusterBomb", 20},
+                   {"RainbowBlast", 22}};
+  for (const Offer& offer : title.offers)
+    for (const auto& tutorial : tutorials) {
+      if (std::ranges::count(title.FindItem(offer.item)->items, tutorial.item, &Amount::id) == 0) continue;
+      EXPECT_GE(offer.availableFromLevel, tutorial.level) << offer.item << " sells " << tutorial.item;
+    }
+}
+
 TEST_F(GameBackendContent, HasNoPetsThatPlayersCouldNeverGet) {
   EXPECT_EQ(title.PetsOutOfReach(), std::vector<std::string>());
 
