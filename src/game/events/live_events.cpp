@@ -36,6 +36,10 @@ bool LiveEvents::IsCollectionEventOpen() const {
   return CollectionEventService::Instance().IsAllowedToPlay();
 }
 
+bool LiveEvents::CanUnlockCollectionEventReward() const {
+  return CollectionEventService::Instance().IsAnyRewardLocked();
+}
+
 /// Returns the text for `key` from the daily challenge's terms, with the name of the threatened pet. If the
 /// challenge has no such term, returns the collection event's text.
 std::string LiveEvents::EventText(std::string_view key) {

@@ -16,6 +16,7 @@ class LiveEvents : public Vexo::Singleton<LiveEvents>, public Backend::ILiveEven
   void ImportPlayerData(const std::string& json) override;
   void Clear() override;
   bool IsCollectionEventOpen() const override;
+  bool CanUnlockCollectionEventReward() const override;
 
  private:
   static std::string EventText(std::string_view key);

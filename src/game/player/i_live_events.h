@@ -20,6 +20,8 @@ class ILiveEvents {
   /// Forgets the progress in all events. Called when the player changes to another account.
   virtual void Clear() = 0;
   virtual bool IsCollectionEventOpen() const = 0;
+  /// Whether the player can unlock another reward of the collection event with more items.
+  virtual bool CanUnlockCollectionEventReward() const = 0;
 };
 
 }  // namespace QIV::Backend

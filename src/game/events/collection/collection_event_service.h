@@ -127,6 +127,8 @@ class CollectionEventService : public Vexo::Singleton<CollectionEventService> {
   /// The rewards of the given event, or of the current one. Empty unless IsAllowedToPlay. They are copies:
   /// AlreadyClaimed is outdated after a claim or a pull.
   std::vector<RewardVO> GetRewards(const EventVO* event = nullptr) const;
+  /// Whether the group still needs items for a reward. False unless IsAllowedToPlay.
+  bool IsAnyRewardLocked() const;
   /// Whether the reward is unlocked but not claimed. Null stands for any reward.
   bool IsAbleToCollectReward(const RewardVO* reward = nullptr) const;
   /// The reward is in the inventory when `onDone` is called.

@@ -63,6 +63,15 @@ InventoryService::PetId CollectionEventService::GetEventPetId() const {
   return pet.empty() ? InventoryService::PetId::None : QIV::ItemTypeStringExtension::ToPetId(pet);
 }
 
+bool CollectionEventService::IsAnyRewardLocked() const {
+  if (!IsAllowedToPlay()) return false;
+  const int totalItems = TotalItems(participants);
+  // If a member leaves, the total falls. But the player keeps the rewards that are claimed.
+  return std::ranges::any_of(collectionEvent->rewards, [&](const RewardVO& reward) {
+    return totalItems < reward.cost && !reward.AlreadyClaimed;
+  });
+}
+
 // ---- claims
 
 bool CollectionEventService::IsAbleToCollectReward(const RewardVO* reward) const {

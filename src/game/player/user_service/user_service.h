@@ -191,7 +191,7 @@ class UserService : public Vexo::Singleton<UserService>, public UserData {
     return PromotionData.currentRunningPromotions;
   }
   /// A flexible promotion has no fixed dates. HasRunningPromotion and IsRunningPromotion start it if the
-  /// player has reached its level.
+  /// player has reached its level and can use what it sells.
   bool HasRunningPromotion();
   bool IsRunningPromotion(const PromotionBundleData& promotion);
   bool CheckIfStartTimeIsRequired(Promotion kind) const;

@@ -4,6 +4,8 @@
 
 #include "game/core/time/time_provider_service.h"
 #include "game/player/economy/catalog_service.h"
+#include "game/player/islands/island_data.h"
+#include "game/player/islands/island_upgrade_service.h"
 #include "game/player/records/backend_settings.h"
 #include "game/player/user_service/user_service.h"
 
@@ -22,19 +24,65 @@ bool HasBoughtPromotion(const PromotionBundleData& promotion, const std::vector<
   });
 }
 
-/// Whether the player already owns what the promotion sells.
-bool OwnsOfferedItem(const PromotionBundleData& promotion) {
+struct OfferedItem {
+  std::string_view id;  // empty if nothing is left to offer
+  Promotion kind;
+};
+
+/// Players who own the pet of an ExclusivePetOffer are offered its fallback item instead.
+OfferedItem ItemOfferedBy(const PromotionBundleData& promotion) {
+  const std::string_view pet = CatalogService::Instance().GetPetItemReward(promotion.itemIdInCatalogue);
+  const bool sellsFallback = promotion.promotionKind == Promotion::ExclusivePetOffer &&
+                             InventoryService::Instance().ContainsItem(pet);
+  if (sellsFallback) return {promotion.fallbackItemIdInCatalogue, promotion.fallbackPromotionKind};
+  return {promotion.itemIdInCatalogue, promotion.promotionKind};
+}
+
+/// Whether the player already owns the item, or the pet in its bundle.
+bool Owns(std::string_view itemId) {
   auto& inventory = InventoryService::Instance();
-  const auto ownsPetInBundle = [&](const std::string& itemId) {
-    return inventory.ContainsItem(CatalogService::Instance().GetPetItemReward(itemId));
+  return inventory.ContainsItem(itemId) ||
+         inventory.ContainsItem(CatalogService::Instance().GetPetItemReward(itemId));
+}
+
+/// Whether another pet will have a place on the islands, at the latest when everything is built. Pets that
+/// still wait for a place come first.
+bool WillHavePlaceForAnotherPet() {
+  int places = 0;
+  for (const auto& island : IslandUpgradeService::Instance().Model().Islands())
+    places += island->TotalSpawnPoints();
+  return InventoryService::Instance().GetItemCount(Data::PetData::petItemClass) < places;
+}
+
+/// Whether the pet shop sells a pet that the player lacks. It doesn't sell mythic pets.
+bool IsAnyPetLeftToBuy() {
+  const auto isLeft = [](Data::PetData::PetId pet) {
+    const std::string_view id = Data::PetData::PetIdNames::Name(pet);
+    return CatalogHelper::GetPetRarity(id) != Data::PetData::PetRarity::Mythic &&
+           !InventoryService::Instance().ContainsItem(id);
   };
-  // Players who own the pet of an ExclusivePetOffer are offered its fallback item instead.
-  const bool sellsFallback =
-      promotion.promotionKind == Promotion::ExclusivePetOffer && ownsPetInBundle(promotion.itemIdInCatalogue);
-  const std::string& offered =
-      sellsFallback ? promotion.fallbackItemIdInCatalogue : promotion.itemIdInCatalogue;
-  if (offered.empty()) return true;  // there is no fallback item, so nothing is left to offer
-  return inventory.ContainsItem(offered) || ownsPetInBundle(offered);
+  const auto* tables = InventoryService::Instance().PetDropTables();
+  return tables && std::ranges::any_of(
+                       *tables, [&](const auto& table) { return std::ranges::any_of(table.Pets, isLeft); });
+}
+
+/// Whether an upgrade or an island is left to buy.
+bool IsAnythingLeftToBuild() {
+  auto& upgrades = IslandUpgradeService::Instance();
+  const auto islandCount = static_cast<int>(upgrades.Model().Islands().size());
+  for (int island = 0; island < islandCount; ++island)
+    if (!upgrades.IsIslandFullyUpgraded(island, /*onlyMajors=*/false)) return true;
+  return false;
+}
+
+/// Whether the player can still use what the offer is about. For instance, lives cost nothing once all levels
+/// are won. An offer with a pet is about the pet, whatever its kind.
+bool IsUseful(const OfferedItem& offered, const UserService& user) {
+  const bool hasPet = !CatalogService::Instance().GetPetItemReward(offered.id).empty();
+  if (hasPet) return WillHavePlaceForAnotherPet();
+  if (offered.kind == Promotion::LivesOffer) return !user.ReachedEndOfLevelContent();
+  if (offered.kind == Promotion::CurrencyOffer) return IsAnythingLeftToBuild() || IsAnyPetLeftToBuy();
+  return true;
 }
 
 }  // namespace
@@ -94,22 +142,26 @@ bool UserService::HasRunningPromotion() {
 
 /// Whether the game offers the promotion (a special offer) now. A promotion has fixed dates or is flexible. A
 /// flexible one starts for each player when this function is first called after its level was reached, and
-/// then runs for flexiblePromotionTime.
+/// then runs for flexiblePromotionTime. No promotion runs for players who can't use what it sells.
 bool UserService::IsRunningPromotion(const PromotionBundleData& promotion) {
   const Vexo::DateTime now = ServerNow();
   const Promotion kind = promotion.promotionKind;
   if (CurrentLevel < promotion.availableFromLevel) return false;
+  const bool isWithinDates = now >= promotion.StartTimeUTC && now <= promotion.EndTimeUTC;
+  if (!promotion.IsFlexiblePromotion() && !isWithinDates) return false;
+  const OfferedItem offered = ItemOfferedBy(promotion);
+  // A flexible promotion must not start while it is useless: it runs only once.
+  if (!IsUseful(offered, *this)) return false;
   if (promotion.IsFlexiblePromotion()) {
     const bool hasNoStartTimeYet = CheckIfStartTimeIsRequired(kind);
     if (hasNoStartTimeYet) TryAddFlexiblePromotion({kind, /*startTime=*/Vexo::ToIso8601(now)});
     if (GetFlexiblePromotionTimeRemaining(kind, promotion.flexiblePromotionTime) < 0) return false;
-  } else if (now < promotion.StartTimeUTC || now > promotion.EndTimeUTC) {
-    return false;
   }
   const bool canBeBoughtAgain = kind == Promotion::DiamondShopOffer;
-  if (!canBeBoughtAgain && (OwnsOfferedItem(promotion) || HasBoughtPromotion(promotion, PurchasedPromotions)))
+  if (!canBeBoughtAgain &&
+      (offered.id.empty() || Owns(offered.id) || HasBoughtPromotion(promotion, PurchasedPromotions)))
     return false;
-  if (kind == Promotion::EventOffer) return LiveEvents() && LiveEvents()->IsCollectionEventOpen();
+  if (kind == Promotion::EventOffer) return LiveEvents() && LiveEvents()->CanUnlockCollectionEventReward();
   return true;
 }
 

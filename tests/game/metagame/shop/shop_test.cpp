@@ -1087,6 +1087,42 @@ TEST_F(Shop, AnExclusiveOfferSellsItsFallbackToAPlayerWhoHasItsPet) {
   EXPECT_FALSE(User().IsRunningPromotion(offer));
 }
 
+// A player who has won all levels and built everything can't use lives or coins, and has no place for a pet.
+TEST_F(Shop, OffersEndWhenThePlayerHasNoUseForThem) {
+  const auto runs = [](std::string_view item) {
+    PromotionBundleData offer = *std::ranges::find(User().CurrentAvailablePromotions(), item,
+                                                   &PromotionBundleData::itemIdInCatalogue);
+    offer.availableFromLevel = 0;
+    offer.flexiblePromotionTime = 3600;
+    return User().IsRunningPromotion(offer);
+  };
+  const auto addPet = [](std::string_view item) {
+    ItemVO pet;
+    pet.ItemId = item;
+    pet.ItemClass = Backend::Data::PetData::petItemClass;
+    InventoryService::Instance().Items().push_back(pet);
+  };
+  constexpr const char *lives = "com.lanternfield.qiv.livesoffer", *coins = "CoinOffer",
+                       *boosts = "BoostOffer", *pet = "TinselOffer", *coinsInsteadOfPet = "KingCrumbleOffer";
+  addPet(CatalogService::Instance().GetPetItemReward(coinsInsteadOfPet));
+
+  const int levelCount = Backend().GetAllLevelData()->Count();
+  User().CurrentLevel = levelCount;
+  EXPECT_FALSE(runs(lives));
+  EXPECT_TRUE(User().CheckIfStartTimeIsRequired(Promotion::LivesOffer)) << "its time must not run out unseen";
+  User().CurrentLevel = levelCount - 1;  // as after an update with a new level
+  EXPECT_TRUE(runs(lives));
+
+  BuildEverythingOnAllIslands();
+  for (const char* offer : {coins, coinsInsteadOfPet}) EXPECT_TRUE(runs(offer)) << "pets are left to buy";
+  EXPECT_TRUE(runs(pet));
+  for (const auto& table : *InventoryService::Instance().PetDropTables())
+    for (const PetId id : table.Pets)
+      if (const auto sold = UI::PetOffer::For(id); !sold.owned && !sold.IsMythic()) addPet(sold.item.ItemId);
+  for (const char* offer : {coins, coinsInsteadOfPet, pet}) EXPECT_FALSE(runs(offer)) << offer;
+  EXPECT_TRUE(runs(boosts)) << "events have levels, too";
+}
+
 // A pet is shown large, with a small box beside it, or a small heart if the offer is for lives. An offer
 // without a pet shows a large chest or heart.
 TEST_F(Shop, AnOfferShowsAPictureOfWhatItContains) {

@@ -240,6 +240,7 @@ struct EventsForTests : Engine::Tracked, ILiveEvents {
   void ImportPlayerData(const std::string& json) override { imported.push_back(json); }
   void Clear() override {}
   bool IsCollectionEventOpen() const override { return false; }
+  bool CanUnlockCollectionEventReward() const override { return false; }
   std::vector<std::string> imported;
 };
 

@@ -575,7 +575,7 @@ TEST(CollectionEventScreens, AreNotIntroducedToAPlayerWhoHasAlreadyOpenedThem) {
   }
 }
 
-TEST(CollectionEventScreens, TheOffersButtonShowsTheItemThatPlayersCollectInThisTheme) {
+TEST(CollectionEventScreens, TheOffersButtonShowsTheThemesItemUntilAllRewardsAreUnlocked) {
   EventScreensGame game;
   game.LaunchWithEvent("Donut");
   ASSERT_TRUE(game.ArriveInEvent());
@@ -589,6 +589,13 @@ TEST(CollectionEventScreens, TheOffersButtonShowsTheItemThatPlayersCollectInThis
   game.User().OnPromotionsUpdate.CallListeners();
   constexpr const char* itemToCollect = "events/donut/find";
   EXPECT_EQ(SpriteAt("EventOffer/Icon"), itemToCollect);
+
+  game.Collect(game.itemsForPet - 1);
+  game.Play(2);
+  EXPECT_TRUE(game.CanTap("MetagameUI/EventOffer"));
+  game.Collect(1);
+  game.Play(2);
+  EXPECT_FALSE(game.CanTap("MetagameUI/EventOffer")) << "more items would unlock nothing";
 }
 
 }  // namespace
