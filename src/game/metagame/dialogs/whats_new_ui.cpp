@@ -1,5 +1,7 @@
 #include "game/metagame/dialogs/whats_new_ui.h"
 
+#include "engine/scene/content_check.h"
+#include "engine/text/terms.h"
 #include "game/core/audio/audio_action_names.h"
 #include "game/core/build_info.h"
 #include "game/player/user_service/user_service.h"
@@ -8,6 +10,23 @@
 namespace QIV {
 
 ENGINE_REGISTER(WhatsNewUIContainer, WhatsNewUIController);
+
+namespace {
+
+std::string NotesTermOfThisVersion(const std::string& text) {
+  return "WhatsNew/" + text + '_' + std::to_string(BuildInfo::VersionRawNumber);
+}
+
+/// Reports the texts that are missing for this version, as they are easily forgotten in a new one.
+const Engine::ContentCheck notesOfVersionCheck([](Engine::SceneObject& root,
+                                                  const Engine::ContentCheck::Report& report) {
+  if (!root.Get<WhatsNewUIController>()) return;
+  for (const char* text : {"Headline", "Content", "OkButton"})
+    if (const std::string term = NotesTermOfThisVersion(text); Engine::Terms::Get(term).empty())
+      report(root.LogName() + ": there is no term \"" + term + "\", which players of this version see");
+});
+
+}  // namespace
 
 void WhatsNewUIContainer::Show(std::function<void()> onClosedCallback) {
   FinishClosingNow();
@@ -24,11 +43,10 @@ void WhatsNewUIController::Describe(Engine::Description<WhatsNewUIController>& d
 
 /// Shows the texts of this version, and remembers that the player has seen them.
 void WhatsNewUIController::Initialize() {
-  constexpr int version = BuildInfo::VersionRawNumber;
-  headlineText->SetKey("WhatsNew/Headline_" + std::to_string(version));
-  contentText->SetKey("WhatsNew/Content_" + std::to_string(version));
-  buttonText->SetKey("WhatsNew/OkButton_" + std::to_string(version));
-  Backend::UserService::Instance().WhatsNewVersionDisplayed = version;
+  headlineText->SetKey(NotesTermOfThisVersion("Headline"));
+  contentText->SetKey(NotesTermOfThisVersion("Content"));
+  buttonText->SetKey(NotesTermOfThisVersion("OkButton"));
+  Backend::UserService::Instance().WhatsNewVersionDisplayed = BuildInfo::VersionRawNumber;
   Backend::UserService::Instance().SaveUserData();
   DataCortexTrackingService::Instance().SendWhatsNew();
 }
