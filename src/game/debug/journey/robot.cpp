@@ -7,6 +7,7 @@
 #include "engine/system/clock.h"
 #include "engine/system/files.h"
 #include "engine/system/simulation.h"
+#include "engine/ui/ui_events.h"
 #include "game/debug/journey/rule.h"
 #include "game/player/records/user_data.h"
 
@@ -15,6 +16,7 @@ namespace QIV::Debug {
 namespace {
 using InputKind = Engine::InputEvent::Kind;
 constexpr double maxSecondsWithoutProgress = 60, secondsToReadNewView = 0.8, tapSeconds = 0.05;
+constexpr double secondsBeforePurchase = 1.2;  // a SpendingButton ignores hurried taps
 constexpr std::size_t maxNotes = 30;
 
 std::string ReadSaveFile() {
@@ -35,6 +37,9 @@ bool Robot::Tap(std::string_view name) {
 
 void Robot::TapTargetWhenStill() {
   constexpr float maxMovement = 4;  // pixels per frame; a pulsing button moves less
+  const double secondsIdle = -busySecondsLeft;
+  const bool spends = target->object && target->object->Get<Engine::SpendingButton>();
+  if (spends && secondsIdle < secondsBeforePurchase) return;
   const Engine::Vec2 pixelBefore = target->pixel;
   target = target->object ? Engine::TapTargets::FromObject(*target->object) : std::nullopt;
   if (target && glm::distance(pixelBefore, target->pixel) < maxMovement)
