@@ -13,6 +13,8 @@
 #include "game/metagame/screens/pet_list_ui.h"
 #include "game/metagame/shop/shop_texts.h"
 #include "game/player/economy/catalog_service.h"
+#include "game/player/islands/island_data.h"
+#include "game/player/islands/island_upgrade_service.h"
 #include "game/player/user_service/user_service.h"
 #include "game/services/analytics/event_trigger.h"
 #include "game/services/analytics/fabric_helper.h"
@@ -31,6 +33,19 @@ ENGINE_REGISTER(PetStatsUI);
 
 namespace {
 std::string PetImagePath() { return Engine::Files::DataFolder() + "/PetScreenshot.png"; }
+
+bool HasNoPlace(PetStatsUI::PetId pet) {
+  const Backend::UserService& user = Backend::UserService::Instance();
+  return user.GetIslandIndexForPet(pet) < 0 && !user.HasFreeSpaceForNewPets();
+}
+
+/// Whether the islands have a place for each of the player's pets once everything is built.
+bool WillAllPetsHavePlaces() {
+  int places = 0;
+  for (const auto& island : IslandUpgradeService::Instance().Model().Islands())
+    places += island->TotalSpawnPoints();
+  return InventoryService::Instance().GetItemCount(Backend::Data::PetData::petItemClass) <= places;
+}
 }  // namespace
 
 int SecondsUntilPetsWake() {
@@ -75,9 +90,12 @@ void PetStatsUI::Show(PetId id, bool justUnlocked, int section) {
                          {.fallbackImage = bigPreviewImage.Get(),
                           .colors = PetShadowingColors::Default(),
                           .sleepingPet = pet.IsSleeping()});
-  nameText->Set(justUnlocked ? FormatTerm(Texts::PetStats::Unlocked(), petName) : petName);
+  const bool hasMovedIn = justUnlocked && !HasNoPlace(id);
+  nameText->Set(hasMovedIn     ? FormatTerm(Texts::PetStats::Unlocked(), petName)
+                : justUnlocked ? Texts::PetStore::PurchaseSuccessHeader()
+                               : petName);
   petFrameText->Set(petName);
-  petStatusText->Object().SetActive(!justUnlocked);
+  petStatusText->Object().SetActive(!hasMovedIn);
   ShowStatus(id);
   selectButtonText->SetKey(justUnlocked ? "Misc/Continue" : "PetStats/ButtonBack");
   ShowBonusItem(id);
@@ -90,8 +108,14 @@ void PetStatsUI::Show(PetId id, bool justUnlocked, int section) {
   if (isInMainTutorial) StartRoutine(CloseInNextFrame());
 }
 
+/// For a new pet without a place, says how it gets one. Otherwise, says whether the pet is rested.
 void PetStatsUI::ShowStatus(PetId id) {
   namespace PetList = Loc::ScriptLocalization::PetList;
+  const bool justUnlocked = !sectionToReturnTo;
+  if (justUnlocked && HasNoPlace(id))
+    return petStatusText->Set(WillAllPetsHavePlaces()
+                                  ? Loc::ScriptLocalization::PetStore::IslandFullCanStillUpgradeText()
+                                  : FormatTerm(Loc::ScriptLocalization::PetStats::AllBedsTaken(), petName));
   petStatusText->Set(QIV::UI::PetOffer::For(id).IsSleeping()
                          ? FormatTerm(PetList::PetIsNotReadyToHelp(), petName,
                                       TimeHelper::FormatDuration(SecondsUntilPetsWake()))
