@@ -157,6 +157,7 @@ void IslandService::MinorUpgradeUnlocked(const UpgradeEntry& entry) {
 
 void IslandService::PlayUpgrade(IslandUpgrade& upgrade) {
   AddFreeSpawnPoints(upgrade.SpawnPoints());
+  UpdatePets();  // pets that have waited for a place move in
   if (isShown)
     upgrade.Upgrade();
   else

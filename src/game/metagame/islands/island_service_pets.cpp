@@ -182,10 +182,14 @@ PetSpawnPoint* IslandService::FindPlaceForPurchasedPet() {
 }
 
 /// Loads the island where the pet lives. It then places all its pets, so there is no arrival to wait for.
+/// Stays here if no island has a place for the pet.
 void IslandService::TravelToPurchasedPet() {
   const int homeIsland = UserService::Instance().GetIslandIndexForPet(latestPurchasedPet);
   const bool hasHome = homeIsland >= 0;
-  if (hasHome) gameService->Metagame()->TravelTo(homeIsland);
+  if (hasHome)
+    gameService->Metagame()->TravelTo(homeIsland);
+  else
+    latestPurchasedPet = PetId::None;  // now UpdatePets places the pet as soon as it has a home
   CompleteArrivalTutorialSteps();
 }
 

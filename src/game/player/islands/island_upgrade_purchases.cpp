@@ -26,6 +26,11 @@ bool ContainsId(const std::vector<std::string>& ids, std::string_view id) {
   return std::find(ids.begin(), ids.end(), id) != ids.end();
 }
 
+/// Lets pets that wait for a place move in at once. Otherwise, the pet shop would sell their place.
+void MoveWaitingPetsIn() {
+  Player().CheckItemsBeforeAddingToInventory(InventoryService::Instance().Items(), /*upload=*/true);
+}
+
 void ReportMissingTitleData(const std::string& text) {
   Engine::Log::Error(text);
   Platform::ReportCrash(text, "");
@@ -147,6 +152,7 @@ void IslandUpgradeService::UnlockUpgrade(std::string_view upgradeId, bool isMajo
   island.Built(isMajor).push_back(upgrade.Id);
   island.SetColor(upgrade.Id, upgrade.DefaultColorIndex);
   PayAndSave(cost);
+  MoveWaitingPetsIn();
   if (isMajor) DataCortexTrackingService::Instance().SendMetaGameUpgradeEvent(index, upgrade.Id);
   (isMajor ? OnMajorUpgradeUnlocked : OnMinorUpgradeUnlocked).CallListeners(upgrade);
 }
@@ -166,6 +172,7 @@ const IslandUpgradeService::IslandUpgradeVO* IslandUpgradeService::UnlockNextIsl
 
   UnlockIsland(index + 1);
   PayAndSave(cost);
+  MoveWaitingPetsIn();
   QIV::Backend::EventTrigger::IslandUnlocked(index + 1);
   DataCortexTrackingService::Instance().SendMetaGameUpgradeEvent(index, "unlock_next_island");
   OnIslandUnlocked.CallListeners(*nextIsland);

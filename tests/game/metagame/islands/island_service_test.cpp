@@ -50,6 +50,12 @@ class IslandLifeTest : public testing::Test, public IslandGame {
     MarkAllBuilt();
     while (!Upgrades().IsTreasureChestAvailable()) ASSERT_NE(BuyPet(), PetId::None);
   }
+  static void BuildNextPlaceForPet() {
+    const auto& island = *Island().IslandData();
+    const int places = island.CurrentlyAvailableSpawnPoints();
+    for (const auto& upgrade : island.IslandUpgrade().Entries(/*isMajor=*/true))
+      if (island.CurrentlyAvailableSpawnPoints() == places) BuyUpgrade(upgrade.Id, /*isMajor=*/true);
+  }
   /// Taps the toaster away, if one has come.
   testing::AssertionResult CloseToasterAndAwaitIsland() {
     if (auto back = AwaitCamera(State::Idle); !back) return back;
@@ -254,6 +260,36 @@ TEST_F(IslandLifeTest, PetsMoveAtOnceIntoPlacesThatAnotherDeviceHasBuilt) {
   std::set<const Engine::SceneObject*> places;
   for (const auto& pet : Island().Pets()) places.insert(pet->Object().Parent());
   EXPECT_EQ(places.size(), pets) << "each pet must have a place of its own";
+}
+
+// An event's pet comes even if all places are taken.
+TEST_F(IslandLifeTest, APetWithoutAPlaceGetsTheNextOneAndAPetThatIsBoughtLaterKeepsItsOwn) {
+  const auto isShown = [](PetId id) {
+    return std::ranges::any_of(Island().Pets(), [id](const auto& pet) { return pet->PetId() == id; });
+  };
+  while (Island().HasFreeSpaceForNewPets()) BuyPet();
+  ASSERT_TRUE(ReloadAndAwaitIsland());
+  const PetId petOfEvent = BuyPet();
+  QIV::Metagame::UI::PetStatsUI::Present(petOfEvent);
+  ASSERT_TRUE(Until([] { return CanTap("PetStatsUI/Continue"); }));
+  const Engine::SceneObject& status =
+      *Screens().GetUIContainer<QIV::Metagame::UI::PetStatsUI>().Object().Find("Panel/Card/Texts/Status");
+  EXPECT_TRUE(status.Active());
+  EXPECT_EQ(status.Get<Engine::Text>()->Value(),
+            Loc::ScriptLocalization::PetStore::IslandFullCanStillUpgradeText());
+  ASSERT_TRUE(Tap("PetStatsUI/Continue"));
+  ASSERT_TRUE(IslandTakesTapsAgain());
+  EXPECT_FALSE(isShown(petOfEvent));
+
+  Play(0.5);  // until the pet's screen has closed
+  BuildNextPlaceForPet();
+  EXPECT_TRUE(isShown(petOfEvent));
+  EXPECT_FALSE(Island().HasFreeSpaceForNewPets()) << "the shop must not sell the place of a pet";
+  BuildNextPlaceForPet();
+  const PetId petOfShop = BuyPet();
+  ASSERT_TRUE(ReloadAndAwaitIsland());
+  EXPECT_TRUE(isShown(petOfEvent));
+  EXPECT_TRUE(isShown(petOfShop));
 }
 
 TEST_F(IslandLifeTest, ASpeechBubbleThatIsActiveSaysSomethingNowAndThen) {
