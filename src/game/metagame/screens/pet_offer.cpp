@@ -144,8 +144,10 @@ bool MayBuyAnotherPet() {
 void ShowIslandFullDialog() {
   namespace PetStore = Loc::ScriptLocalization::PetStore;
   const bool mayBuild = IslandUpgradeService::Instance().HasUpgradableOrUnlockableIslandsLeft();
-  PetShopDialog().Show(PetStore::IslandFull(),
-                       mayBuild ? PetStore::IslandFullUpgradeText() : PetStore::IslandFullText());
+  const std::string& text = mayBuild                     ? PetStore::IslandFullUpgradeText()
+                            : AllPlacesForPetsAreTaken() ? PetStore::AllIslandsFullText()
+                                                         : PetStore::IslandFullText();
+  PetShopDialog().Show(PetStore::IslandFull(), text);
 }
 
 }  // namespace QIV::UI

@@ -35,7 +35,7 @@ struct PetOffer {
 };
 
 /// Whether all major upgrades are built, and no island has a free place for a pet. The shop then still sells
-/// pets, although they can't be placed.
+/// pets for coins, although they can't be placed.
 bool AllPlacesForPetsAreTaken();
 /// Whether the current island has a free place for a pet, or the shop sells pets that can't be placed.
 bool MayBuyAnotherPet();

@@ -14,7 +14,6 @@
 #include "game/metagame/shop/shop_texts.h"
 #include "game/metagame/shop/store_readiness.h"
 #include "game/player/economy/catalog_service.h"
-#include "game/player/islands/island_upgrade_service.h"
 #include "game/player/store/in_app_purchase_service.h"
 #include "game/services/analytics/data_cortex_tracking_service.h"
 #include "game/ui/sprite_configuration.h"
@@ -62,12 +61,6 @@ void StopDelayingNewPets() {
 void ShowBoughtPetOnIsland() {
   if (Metagame::IIslandService* island = ServiceLocator::GetGameService()->Island())
     island->SpawnLatestPurchasedPet();
-}
-/// Whether the player has no place for a pet, but can build one. When everything is built, pets are sold
-/// although they can't be placed.
-bool MustBuildPlaceForPet() {
-  return !Backend::UserService::Instance().HasFreeSpaceForNewPets() &&
-         IslandUpgradeService::Instance().HasUpgradableOrUnlockableIslandsLeft();
 }
 }  // namespace
 
@@ -290,7 +283,8 @@ void PromotionUI::Buy() {
   Audio::PlaySound(Audio::AudioActionNames::PlayUISelectionSound);
   if (!PurchaseFlow::RequireLogin()) return;
   const bool containsPet = !CatalogService::Instance().GetPetItemReward(itemId).empty();
-  if (containsPet && MustBuildPlaceForPet()) return UI::ShowIslandFullDialog();
+  const bool hasPlace = Backend::UserService::Instance().HasFreeSpaceForNewPets();
+  if (containsPet && !hasPlace) return UI::ShowIslandFullDialog();
   PurchaseBundle();
 }
 

@@ -13,6 +13,18 @@
 
 namespace QIV::Backend {
 
+namespace {
+/// Returns the pet that joined the inventory last among those that live on an island.
+std::optional<UserData::PetId> LatestPetWithHome() {
+  std::optional<UserData::PetId> latest;
+  for (const auto& item : InventoryService::Instance().Items()) {
+    const auto pet = ItemTypeStringExtension::ToPetId(item.ItemId);
+    if (item.IsPet() && UserService::Instance().GetIslandIndexForPet(pet) >= 0) latest = pet;
+  }
+  return latest;
+}
+}  // namespace
+
 /// Resets the views first if a new day has begun.
 int UserService::GetAdViews(AdId id) {
   RefreshAdViews();
@@ -54,13 +66,14 @@ void UserService::AdWatchFinished(AdId id) {
   SaveUserData();
 }
 
-/// The first reminder names the pet that was bought last. A setting holds this pet, as the inventory may not
-/// be loaded yet.
+/// The first reminder names the pet that was bought last, as long as that has a home. A setting holds this
+/// pet, as the inventory may not be loaded yet.
 void UserService::ScheduleReturnNotifications() {
   auto pet =
       static_cast<PetId>(Engine::Settings::Int(LatestPurchasedPetPrefsKey, static_cast<int>(fallbackPet)));
-  if (const auto& inventory = InventoryService::Instance(); inventory.HasData()) {
+  if (auto& inventory = InventoryService::Instance(); inventory.HasData()) {
     pet = inventory.GetLatestPurchasedPet(pet);
+    if (GetIslandIndexForPet(pet) < 0) pet = LatestPetWithHome().value_or(pet);
     Engine::Settings::SetInt(LatestPurchasedPetPrefsKey, static_cast<int>(pet));
   }
   auto* notifications = ServiceLocator::GetNotificationService();

@@ -1014,7 +1014,7 @@ TEST_F(Shop, AnOfferDisappearsOnceItIsBoughtAndItsPetArrives) {
 
 // There are as many places as pets in the shop, and a mythic pet takes one, too. So no place is left for the
 // last pet from the shop.
-TEST_F(Shop, EveryPetCanBeBoughtEvenIfAMythicPetHasFilledAPlace) {
+TEST_F(Shop, EveryPetCanBeBoughtForCoinsButNoneForMoneyWhenAllPlacesAreTakenForEver) {
   BuyStarterPack();  // contains a mythic pet
   ASSERT_TRUE(Until([] { return Island().Pets().size() == 1; }, 15));
   ASSERT_TRUE(IslandTakesTapsAgain());
@@ -1036,9 +1036,26 @@ TEST_F(Shop, EveryPetCanBeBoughtEvenIfAMythicPetHasFilledAPlace) {
 
   Screen<PetListUI>().Show(Game(), PetListUI::firstSection);
   ASSERT_TRUE(Tap("Pet20/Buy"));
+  ASSERT_TRUE(OnTop<PetStatsUI>());
+  const std::string& name = Backend::Data::PetData::PetIdExtension::ToTranslation(lastPet);
+  EXPECT_EQ(TextAt(Screen<PetStatsUI>(), "Panel/Card/Texts/Status"),
+            FormatTerm(Loc::ScriptLocalization::PetStats::AllBedsTaken(), name));
   ASSERT_TRUE(Tap("PetStatsUI/Continue"));
   EXPECT_TRUE(User().InventoryContainsPet(lastPet));
   EXPECT_TRUE(IslandTakesTapsAgain());
+  User().ScheduleReturnNotifications();
+  EXPECT_NE(Engine::Settings::Int(Backend::UserService::LatestPurchasedPetPrefsKey), int(lastPet))
+      << "no island has this pet, so it must not wait for the player there";
+
+  const PromotionBundleData offer = *std::ranges::find(User().CurrentAvailablePromotions(), "TinselOffer",
+                                                       &PromotionBundleData::itemIdInCatalogue);
+  Screen<PromotionUI>().Show(Game(), offer, /*manuallyOpened=*/true);
+  EmbeddedStore::SetNextOutcome(EmbeddedStore::Outcome::Paid);
+  ASSERT_TRUE(Tap("PromotionUI/Buy"));
+  ASSERT_TRUE(Tap("Dialog/Confirm")) << "a dialog must say that no place is left";
+  Play(2);
+  EXPECT_FALSE(InventoryService::Instance().ContainsItem(
+      CatalogService::Instance().GetPetItemReward(offer.itemIdInCatalogue)));
 }
 
 TEST_F(Shop, AnOfferClosesEvenIfItsPaymentArrivesLate) {
