@@ -13,8 +13,6 @@
 #include "game/metagame/screens/pet_list_ui.h"
 #include "game/metagame/shop/shop_texts.h"
 #include "game/player/economy/catalog_service.h"
-#include "game/player/islands/island_data.h"
-#include "game/player/islands/island_upgrade_service.h"
 #include "game/player/user_service/user_service.h"
 #include "game/services/analytics/event_trigger.h"
 #include "game/services/analytics/fabric_helper.h"
@@ -37,14 +35,6 @@ std::string PetImagePath() { return Engine::Files::DataFolder() + "/PetScreensho
 bool HasNoPlace(PetStatsUI::PetId pet) {
   const Backend::UserService& user = Backend::UserService::Instance();
   return user.GetIslandIndexForPet(pet) < 0 && !user.HasFreeSpaceForNewPets();
-}
-
-/// Whether the islands have a place for each of the player's pets once everything is built.
-bool WillAllPetsHavePlaces() {
-  int places = 0;
-  for (const auto& island : IslandUpgradeService::Instance().Model().Islands())
-    places += island->TotalSpawnPoints();
-  return InventoryService::Instance().GetItemCount(Backend::Data::PetData::petItemClass) <= places;
 }
 }  // namespace
 
@@ -112,10 +102,12 @@ void PetStatsUI::Show(PetId id, bool justUnlocked, int section) {
 void PetStatsUI::ShowStatus(PetId id) {
   namespace PetList = Loc::ScriptLocalization::PetList;
   const bool justUnlocked = !sectionToReturnTo;
-  if (justUnlocked && HasNoPlace(id))
-    return petStatusText->Set(WillAllPetsHavePlaces()
+  if (justUnlocked && HasNoPlace(id)) {
+    const bool willHavePlace = Backend::UserService::Instance().FreeSpawnPointsWhenAllIsBuilt() >= 0;
+    return petStatusText->Set(willHavePlace
                                   ? Loc::ScriptLocalization::PetStore::IslandFullCanStillUpgradeText()
                                   : FormatTerm(Loc::ScriptLocalization::PetStats::AllBedsTaken(), petName));
+  }
   petStatusText->Set(QIV::UI::PetOffer::For(id).IsSleeping()
                          ? FormatTerm(PetList::PetIsNotReadyToHelp(), petName,
                                       TimeHelper::FormatDuration(SecondsUntilPetsWake()))

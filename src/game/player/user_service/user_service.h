@@ -210,6 +210,8 @@ class UserService : public Vexo::Singleton<UserService>, public UserData {
   int GetIslandIndexForPet() const;
   bool HasFreeSpaceForNewPets() const { return GetIslandIndexForPet() != -1; }
   bool HasIslandFreeSpawnPoints(int islandIndex) const;
+  /// How many places for pets are left once everything is built. Negative if the player has too many pets.
+  int FreeSpawnPointsWhenAllIsBuilt() const;
   /// The highest unlocked island, or null.
   Metagame::IslandData* GetActiveIsland() const;
   /// The island before the highest unlocked one, or null.

@@ -4,7 +4,6 @@
 
 #include "game/core/time/time_provider_service.h"
 #include "game/player/economy/catalog_service.h"
-#include "game/player/islands/island_data.h"
 #include "game/player/islands/island_upgrade_service.h"
 #include "game/player/records/backend_settings.h"
 #include "game/player/user_service/user_service.h"
@@ -45,15 +44,6 @@ bool Owns(std::string_view itemId) {
          inventory.ContainsItem(CatalogService::Instance().GetPetItemReward(itemId));
 }
 
-/// Whether another pet will have a place on the islands, at the latest when everything is built. Pets that
-/// still wait for a place come first.
-bool WillHavePlaceForAnotherPet() {
-  int places = 0;
-  for (const auto& island : IslandUpgradeService::Instance().Model().Islands())
-    places += island->TotalSpawnPoints();
-  return InventoryService::Instance().GetItemCount(Data::PetData::petItemClass) < places;
-}
-
 /// Whether the pet shop sells a pet that the player lacks. It doesn't sell mythic pets.
 bool IsAnyPetLeftToBuy() {
   const auto isLeft = [](Data::PetData::PetId pet) {
@@ -79,7 +69,7 @@ bool IsAnythingLeftToBuild() {
 /// are won. An offer with a pet is about the pet, whatever its kind.
 bool IsUseful(const OfferedItem& offered, const UserService& user) {
   const bool hasPet = !CatalogService::Instance().GetPetItemReward(offered.id).empty();
-  if (hasPet) return WillHavePlaceForAnotherPet();
+  if (hasPet) return user.FreeSpawnPointsWhenAllIsBuilt() > 0;
   if (offered.kind == Promotion::LivesOffer) return !user.ReachedEndOfLevelContent();
   if (offered.kind == Promotion::CurrencyOffer) return IsAnythingLeftToBuild() || IsAnyPetLeftToBuy();
   return true;

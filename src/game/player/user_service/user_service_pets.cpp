@@ -110,6 +110,12 @@ int UserService::GetIslandIndexForPet() const {
 
 bool UserService::HasIslandFreeSpawnPoints(int islandIndex) const { return HasRoomForPet(islandIndex); }
 
+int UserService::FreeSpawnPointsWhenAllIsBuilt() const {
+  int places = 0;
+  for (const auto& island : AllIslands()) places += island->TotalSpawnPoints();
+  return places - InventoryService::Instance().GetItemCount(Data::PetData::petItemClass);
+}
+
 IslandData* UserService::GetActiveIsland() const { return IslandAt(ActiveIslandIndex()); }
 IslandData* UserService::GetIslandBeforeCurrent() const { return IslandAt(ActiveIslandIndex() - 1); }
 IslandData* UserService::GetPreviousIslandData() const { return IslandAt(CurrentIsland - 1); }
