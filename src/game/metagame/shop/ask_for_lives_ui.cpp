@@ -129,8 +129,10 @@ void AskForLivesUI::ShowLivesAmount(int lives) { livesAmount->Set(std::to_string
 
 /// Lets the player choose friends on Facebook, who are then asked for lives.
 void AskForLivesUI::AskFriends() {
+  if (!RequireNetwork()) return;
   // Since the dialog opened, the lives may have become full, or friends may have sent some.
-  if (!RequireNetwork() || LivesService::Instance().IsAtMaxLives() || HasLivesFromFriends()) return;
+  if (LivesService::Instance().IsAtMaxLives() || HasLivesFromFriends())
+    return ShowViewOrAskFriends(/*autoAskForLives=*/false);
   DataCortexTrackingService::Instance().SendAskForLivesEvent(openedFromTaxonomy, "share_button");
   const std::string& text = Loc::ScriptLocalization::AskForLives::AskButton();
   const auto onFriendsAsked = [self = Engine::Ref<AskForLivesUI>(this)](const Platform::SocialResult&) {

@@ -27,6 +27,7 @@
 #include "game/util/script_localization.h"
 #include "platform/ads/embedded_ads.h"
 #include "platform/faults.h"
+#include "platform/prompt.h"
 #include "platform/store/embedded_store.h"
 
 namespace QIV {
@@ -627,6 +628,19 @@ TEST_F(Shop, AcceptingAFriendsLifeWhenAllLivesAreBackSaysThatTheyAreFull) {
   ASSERT_TRUE(Tap("MetagameUI/Lives"));
   LivesService::Instance().SetLives(allLives);
   ASSERT_TRUE(Tap("AskForLivesUI/Accept"));
+  EXPECT_TRUE(Tap("Full/Ok"));
+}
+
+TEST_F(Shop, AskingForALifeWhenAllLivesAreBackSaysThatTheyAreFull) {
+  ASSERT_TRUE(Start());
+  ASSERT_TRUE(AwaitIsland());
+  LoseAllLives();
+  Platform::Prompts::SetViewer(nullptr);  // the login succeeds without the test
+  ASSERT_TRUE(Tap("MetagameUI/Lives"));
+  ASSERT_TRUE(Tap("AskForLivesUI/Connect"));
+  ASSERT_TRUE(Tap("MetagameUI/Lives"));
+  Engine::App::SimulateBackground(3 * 3600);  // until all lives are back
+  ASSERT_TRUE(Tap("AskForLivesUI/Ask"));
   EXPECT_TRUE(Tap("Full/Ok"));
 }
 
