@@ -71,7 +71,7 @@ void UserService::AdWatchFinished(AdId id) {
 void UserService::ScheduleReturnNotifications() {
   auto pet =
       static_cast<PetId>(Engine::Settings::Int(LatestPurchasedPetPrefsKey, static_cast<int>(fallbackPet)));
-  if (auto& inventory = InventoryService::Instance(); inventory.HasData()) {
+  if (const auto& inventory = InventoryService::Instance(); inventory.HasData()) {
     pet = inventory.GetLatestPurchasedPet(pet);
     if (GetIslandIndexForPet(pet) < 0) pet = LatestPetWithHome().value_or(pet);
     Engine::Settings::SetInt(LatestPurchasedPetPrefsKey, static_cast<int>(pet));
