@@ -80,12 +80,12 @@ void PetStatsUI::Show(PetId id, bool justUnlocked, int section) {
                          {.fallbackImage = bigPreviewImage.Get(),
                           .colors = PetShadowingColors::Default(),
                           .sleepingPet = pet.IsSleeping()});
-  const bool hasMovedIn = justUnlocked && !HasNoPlace(id);
-  nameText->Set(hasMovedIn     ? FormatTerm(Texts::PetStats::Unlocked(), petName)
+  const bool hasJustMovedIn = justUnlocked && !HasNoPlace(id);
+  nameText->Set(hasJustMovedIn ? FormatTerm(Texts::PetStats::Unlocked(), petName)
                 : justUnlocked ? Texts::PetStore::PurchaseSuccessHeader()
                                : petName);
   petFrameText->Set(petName);
-  petStatusText->Object().SetActive(!hasMovedIn);
+  petStatusText->Object().SetActive(!hasJustMovedIn);
   ShowStatus(id);
   selectButtonText->SetKey(justUnlocked ? "Misc/Continue" : "PetStats/ButtonBack");
   ShowBonusItem(id);
