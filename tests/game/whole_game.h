@@ -19,7 +19,6 @@
 #include "engine/scene/scenes.h"
 #include "engine/system/clock.h"
 #include "engine/system/temporary_folder.h"
-#include "engine/ui/ui_events.h"
 #include "game/core/service_locator.h"
 #include "game/events/live_events.h"
 #include "game/tutorial/game_ftue_service.h"
@@ -102,7 +101,6 @@ class WholeGame : public Engine::Tracked {
         },
         seconds);
     if (!found) return found << "while waiting for " << name;
-    if (target->object->Get<Engine::SpendingButton>()) Play(1.2);  // it ignores hurried taps
     Engine::TapTargets::Tap(target->pixel);
     Step(), Step();
     return found;

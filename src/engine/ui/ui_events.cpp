@@ -23,12 +23,9 @@ void HitTest::Attached() { Rect::Of(Object())->ownCanvas->hitTest = this; }
 namespace {
 
 constexpr float minimumDrag = 12;        // units of a canvas; a shorter drag is a tap that slipped
-constexpr double doubleTapTime = 0.3;    // seconds from the end of the first tap to the second press
+constexpr float doubleTapTime = 0.3f;    // seconds from the end of the first tap to the second press
 constexpr float doubleTapDistance = 60;  // units of a canvas between the two taps
-constexpr double pauseAfterTaps = 0.6;   // seconds without a touch; the next tap then begins a new series
-constexpr double pauseToAim = 0.45;      // the same after a tap on a button at another place
-constexpr double longPause = 1.1;        // the same after a tap on a button at this place, and after shots
-constexpr double reactionTime = 0.3;     // seconds; an earlier tap was not meant for what has just appeared
+constexpr float hurriedTapTime = 0.5f;   // seconds since the last touch; too few to decide on a purchase
 constexpr int hoveringMouse = -1;        // the mouse's Pointer::finger while no button is pressed
 
 float PixelsPerCanvasUnit() {
@@ -44,24 +41,21 @@ struct Press {
   Ref<PointerTarget> dragTarget;
   bool isInside = true;         // the finger is still on `control`
   bool hasOfferedDrag = false;  // the finger has moved far enough for a drag, and the targets were asked
-  double beganAt = 0;           // PointerEvents::time
 };
 
 struct LastTap {
   Ref<SceneObject> control;
   Vec2 position{0};
-  double beganAt = 0, at = -doubleTapTime;  // when the finger went down and up, in PointerEvents::time
+  /// Seconds since the tap. A long frame counts as 0.1 s at most.
+  float secondsSince = doubleTapTime;
 };
 
 struct PointerEvents {
   bool enabled = true;
-  double time = 0;  // seconds; a long frame counts as 0.1 s at most
   LastTap lastTap;
-  double lastTouchAt = -pauseAfterTaps;  // when a finger last went down or up, anywhere on the screen
-  double pauseBeforeTouch = 0;           // seconds between the last two touches
-  double seriesBeganAt = 0;              // the first of the taps that followed each other without a pause
-  bool hasSeriesHitWorld = false;        // as shots in a level do
-  double screenClosedAt = -reactionTime;
+  /// Since a finger was last lifted, whatever it has hit. Counted as in LastTap.
+  float secondsSinceTouch = hurriedTapTime;
+  bool hasScreenChanged = false;  // one has opened or closed since the player last paused
   Ref<SceneObject> modal;
   std::vector<Press> presses;
   std::vector<UIHit> hits;  // of the last TopmostAt
@@ -76,9 +70,7 @@ struct PointerEvents {
   void HandleTouch(const Touch& touch);
   void BeginPress(const Touch& touch);
   bool IsAccidentalDoubleTap(const Press& press) const;
-  bool IsNearLastTap(Vec2 position) const;
-  void UpdateTapSeries(const Touch& touch);
-  bool IsAccidentalPurchase(const Press& press) const;
+  bool IsHurriedPurchase(const Press& press) const;
   void ContinuePress(Press& press, const Touch& touch);
   bool BeginDrag(Press& press);
   void EndPress(Press& press, bool mayClick);
@@ -113,42 +105,21 @@ void SendToControl(const Press& press, void (PointerTarget::*event)(const Pointe
   ForEachTarget(press.control.Get(), [&](PointerTarget& t) { (t.*event)(press.pointer); });
 }
 
+bool IsSamePlace(Vec2 a, Vec2 b) { return glm::distance(a, b) < doubleTapDistance * PixelsPerCanvasUnit(); }
+
 /// Whether this is the second half of a double tap whose first half has opened or closed a screen. The player
 /// hasn't yet seen what is now under the finger.
 bool PointerEvents::IsAccidentalDoubleTap(const Press& press) const {
   return !hits[0].inWorld && press.control.Get() != lastTap.control.Get() &&
-         time - lastTap.at < doubleTapTime && IsNearLastTap(press.pointer.position);
-}
-bool PointerEvents::IsNearLastTap(Vec2 position) const {
-  return glm::distance(position, lastTap.position) < doubleTapDistance * PixelsPerCanvasUnit();
+         lastTap.secondsSince < doubleTapTime && IsSamePlace(press.pointer.position, lastTap.position);
 }
 
-/// Notices when a new series of taps begins. Touches that hit no control, such as shots in a level, count
-/// too.
-void PointerEvents::UpdateTapSeries(const Touch& touch) {
-  const bool isDown = touch.phase == Touch::Phase::Began, isUp = touch.phase >= Touch::Phase::Ended;
-  const bool isNearButton = IsNearLastTap(touch.position);
-  // A player who opens a screen and then taps a button elsewhere has aimed, however quickly.
-  const bool hasAimed = lastTap.at >= seriesBeganAt && !isNearButton;
-  const double pause = hasAimed ? pauseToAim : isNearButton || hasSeriesHitWorld ? longPause : pauseAfterTaps;
-  if (isDown) pauseBeforeTouch = time - lastTouchAt;
-  if (isDown && pauseBeforeTouch > pause) {
-    seriesBeganAt = time;
-    hasSeriesHitWorld = false;
-  }
-  if (isDown || isUp) lastTouchAt = time;
-}
-
-/// Whether the press would spend something, but belongs to a series of taps that began before the player
-/// could see the button. Also true if the last tap has closed a screen, and so revealed the button under the
-/// finger.
-bool PointerEvents::IsAccidentalPurchase(const Press& press) const {
-  const auto* button = press.control ? press.control->Get<SpendingButton>() : nullptr;
-  if (!button) return false;
-  // A player may open a dialog with a single tap and calmly confirm it at the same place.
-  const bool isOpenedBySingleTap = lastTap.beganAt == seriesBeganAt && lastTap.at <= button->AppearedAt();
-  const bool isCalm = isOpenedBySingleTap && pauseBeforeTouch > pauseAfterTaps;
-  return (isCalm ? time : seriesBeganAt) < std::max(button->AppearedAt(), screenClosedAt) + reactionTime;
+/// Whether the press would spend something, but the player has been tapping on and on while a screen opened
+/// or closed. A player who taps another control, and then moves the finger to this one, has seen it.
+bool PointerEvents::IsHurriedPurchase(const Press& press) const {
+  const bool hasTappedControl = lastTap.secondsSince <= secondsSinceTouch;
+  const bool hasAimed = hasTappedControl && !IsSamePlace(press.pointer.position, lastTap.position);
+  return press.control && press.control->Get<SpendingButton>() && hasScreenChanged && !hasAimed;
 }
 
 /// A touch stops a scrolling list, so the scroll views that contain the pressed object are told. They don't
@@ -162,10 +133,8 @@ void StopScrolling(const Press& press) {
 
 void PointerEvents::BeginPress(const Touch& touch) {
   Press press;
-  press.beganAt = time;
   press.pointer = {.finger = touch.finger, .position = touch.position, .pressedAt = touch.position};
   press.topmost = TopmostAt(touch.position);
-  if (hits.empty() || hits[0].inWorld) hasSeriesHitWorld = true;
   if (!press.topmost) return;
   // TopmostAt has filled `hits`. What is hit in the world is on no canvas.
   if (hits[0].inWorld)
@@ -173,7 +142,7 @@ void PointerEvents::BeginPress(const Touch& touch) {
   else if (Canvas* canvas = Rect::Of(*press.topmost)->GetCanvas())
     press.pointer.camera = canvas->GetCamera();
   press.control = FindControl(press.topmost.Get());
-  if (IsAccidentalDoubleTap(press) || IsAccidentalPurchase(press))
+  if (IsAccidentalDoubleTap(press) || IsHurriedPurchase(press))
     press.control = nullptr;  // but the press can still become a drag
   StopScrolling(press);
   presses.push_back(press);
@@ -236,9 +205,8 @@ void PointerEvents::EndPress(Press& press, bool mayClick) {
     CatchAndLog(dragTarget, [&] { dragTarget->DragEnded(press.pointer); });
   SendToControl(press, &PointerTarget::PointerUp);
   if (mayClick && press.isInside && !press.dragTarget && press.control) {
-    // The next press is compared with this tap, as it may be accidental.
-    lastTap = {
-        .control = press.control, .position = press.pointer.position, .beganAt = press.beganAt, .at = time};
+    // IsAccidentalDoubleTap compares the next press with this tap.
+    lastTap = {.control = press.control, .position = press.pointer.position, .secondsSince = 0};
     SendToControl(press, &PointerTarget::PointerClick);
   }
   if (press.isInside) SendToControl(press, &PointerTarget::PointerExit);
@@ -282,11 +250,8 @@ class UIEventsRunner : public Behaviour {
 
 }  // namespace
 
-/// A closed screen may reveal buttons that it has covered.
-void HitTest::Disabled() { CurrentEvents().screenClosedAt = CurrentEvents().time; }
-
-void SpendingButton::Describe(Description<SpendingButton>& d) { d.Base<Behaviour>(); }
-void SpendingButton::Enabled() { appearedAt = CurrentEvents().time; }
+void HitTest::Enabled() { CurrentEvents().hasScreenChanged = true; }
+void HitTest::Disabled() { CurrentEvents().hasScreenChanged = true; }
 
 void UIEvents::Start() {
   struct Runner {
@@ -321,8 +286,13 @@ void UIEvents::SetEnabled(bool on) {
 
 void UIEvents::Update() {
   PointerEvents& events = CurrentEvents();
-  events.time += Frame::UnscaledDelta();
-  for (const Touch& touch : Input::Touches()) events.UpdateTapSeries(touch);
+  events.lastTap.secondsSince += Frame::UnscaledDelta();
+  events.secondsSinceTouch += Frame::UnscaledDelta();
+  for (const Touch& touch : Input::Touches()) {
+    const bool isHurried = events.secondsSinceTouch < hurriedTapTime;
+    if (touch.phase == Touch::Phase::Began && !isHurried) events.hasScreenChanged = false;
+    if (touch.phase >= Touch::Phase::Ended) events.secondsSinceTouch = 0;
+  }
   // Even while events are disabled, a modal gets them. Once it has closed, its presses are dropped.
   if (!events.enabled && !Modal()) return events.CancelPresses();
   for (const Touch& touch : Input::Touches()) events.HandleTouch(touch);

@@ -36,22 +36,17 @@ class UIEvents {
 class HitTest : public Behaviour {
  public:
   static void Describe(Description<HitTest>& d);
+  void Enabled() override;
   void Disabled() override;
 
  protected:
   void Attached() override;
 };
 
-/// Marks a button that spends something. It ignores a tap if the player has been tapping quickly, without a
-/// pause, since before the button could be seen.
+/// Marks a button that spends something. It ignores a hurried tap that was meant for what was there before.
 class SpendingButton : public Behaviour {
  public:
-  static void Describe(Description<SpendingButton>& d);
-  void Enabled() override;
-  double AppearedAt() const { return appearedAt; }
-
- private:
-  double appearedAt = 0;  // PointerEvents::time
+  static void Describe(Description<SpendingButton>& d) { d.Base<Behaviour>(); }
 };
 
 }  // namespace Engine

@@ -224,53 +224,37 @@ TEST_F(Fingers, ADragRightAfterATapIsNotIgnoredAsADoubleTap) {
   EXPECT_LT(page.Find("Window")->Get<ScrollView>()->VerticalPosition(), 0.9f) << "the list must scroll";
 }
 
-TEST_F(Fingers, ASpendingButtonIgnoresTapsThatBeganBeforeItAppeared) {
-  constexpr int quickly = 20, calmly = 70;  // frames between taps
-  const Vec2 elsewhere{100, 100};
-  SceneObject& buy =
-      Put("Buy size=200,200 +Canvas +HitTest +Button OnClick=.:LogObjectName +EventLog +SpendingButton");
-  auto& clicks = *buy.Get<EventLog>();
-  const auto tapAfter = [&](int frames, Vec2 at) {
+TEST_F(Fingers, TappingOnWhileASpendingButtonAppearsDoesNotPressIt) {
+  constexpr int quickly = 20, calmly = 40;  // frames between taps
+  const Vec2 onOpener{540, 300}, onNothing{100, 100};
+  Put(R"(Page at=fill +Canvas +HitTest
+  Opener at=bottom size=200,1200 +Button
+)");
+  SceneObject& shop = Put(R"(Shop at=fill +Canvas order=5 +HitTest
+  Buy size=200,200 +Button OnClick=.:LogObjectName +EventLog +SpendingButton
+)");
+  const auto tapAfter = [&](int frames) {
     Step(frames);
-    Tap(at);
-    return clicks.Take();
-  };
-  EXPECT_EQ(tapAfter(calmly, middle), "Buy");
-  EXPECT_EQ(tapAfter(quickly, middle), "Buy") << "the button has been visible all the time";
-
-  buy.SetActive(false);
-  EXPECT_EQ(tapAfter(calmly, elsewhere), "");
-  buy.SetActive(true);
-  for (int i = 0; i < 5; ++i) EXPECT_EQ(tapAfter(quickly, middle), "");
-  EXPECT_EQ(tapAfter(calmly, middle), "Buy");
-
-  SceneObject& cover = Put("Cover at=fill +Canvas order=5 +HitTest +Image");
-  Input::Take({Kind::TouchDown, 1, elsewhere});
-  Step(calmly);
-  Destroy(&cover);
-  EXPECT_EQ(tapAfter(calmly, middle), "Buy") << "a finger that rests on the screen doesn't count as taps";
-  Input::Take({Kind::TouchUp, 1, elsewhere});
-  EXPECT_EQ(tapAfter(quickly, middle), "Buy");
-}
-
-// All taps are at the same place, and each opens what the next one hits.
-TEST_F(Fingers, ASpendingButtonTakesACalmTapAfterASingleOneButNotAfterASeries) {
-  constexpr int longPause = 70, betweenTaps = 48;  // frames
-  Put("Opener size=200,200 +Canvas +HitTest +Button");
-  SceneObject& buy = Put(
-      "Buy size=200,200 +Canvas order=5 +HitTest +Button OnClick=.:LogObjectName +EventLog +SpendingButton");
-  for (const int tapsBefore : {1, 2, 3}) {
-    SCOPED_TRACE(tapsBefore);
-    buy.SetActive(false);
-    Step(longPause);
-    for (int i = 1; i <= tapsBefore; ++i) {
-      Tap(middle);
-      buy.SetActive(i == tapsBefore);
-      Step(betweenTaps);
-    }
     Tap(middle);
-    EXPECT_EQ(buy.Get<EventLog>()->Take(), tapsBefore == 1 ? "Buy" : "");
-  }
+    return shop.FindInSubtree<EventLog>()->Take();
+  };
+  const auto openShop = [&](Vec2 tap) {
+    shop.SetActive(false);
+    Step(calmly);
+    Tap(tap);
+    shop.SetActive(true);
+  };
+  openShop(middle);
+  for (int taps = 0; taps < 3; ++taps) EXPECT_EQ(tapAfter(quickly), "");
+  EXPECT_EQ(tapAfter(calmly), "Buy");
+
+  openShop(onOpener);
+  EXPECT_EQ(tapAfter(quickly), "Buy") << "who moves the finger to the button has seen it";
+
+  openShop(middle);
+  Step(calmly);
+  Tap(onNothing);
+  EXPECT_EQ(tapAfter(quickly), "Buy") << "the player has had time to see it";
 }
 
 TEST_F(Fingers, TheMouseWheelMovesOnlyListsThatAreLongerThanTheirWindow) {

@@ -7,7 +7,6 @@
 #include "engine/system/clock.h"
 #include "engine/system/files.h"
 #include "engine/system/simulation.h"
-#include "engine/ui/ui_events.h"
 #include "game/debug/journey/rule.h"
 #include "game/player/records/user_data.h"
 
@@ -16,7 +15,6 @@ namespace QIV::Debug {
 namespace {
 using InputKind = Engine::InputEvent::Kind;
 constexpr double maxSecondsWithoutProgress = 60, secondsToReadNewView = 0.8, tapSeconds = 0.05;
-constexpr double secondsBeforePurchase = 1.2;  // a SpendingButton ignores hurried taps
 constexpr std::size_t maxNotes = 30;
 
 std::string ReadSaveFile() {
@@ -37,9 +35,6 @@ bool Robot::Tap(std::string_view name) {
 
 void Robot::TapTargetWhenStill() {
   constexpr float maxMovement = 4;  // pixels per frame; a pulsing button moves less
-  const double secondsIdle = -busySecondsLeft;
-  const bool spends = target->object && target->object->Get<Engine::SpendingButton>();
-  if (spends && secondsIdle < secondsBeforePurchase) return;
   const Engine::Vec2 pixelBefore = target->pixel;
   target = target->object ? Engine::TapTargets::FromObject(*target->object) : std::nullopt;
   if (target && glm::distance(pixelBefore, target->pixel) < maxMovement)

@@ -78,104 +78,35 @@ TEST_F(SecondTap, OnRefillDoesNotConfirmThePurchase) {
       SecondTapCouldPress("PurchaseConfirmUI/Confirm", /*button=*/"OutOfLivesUI/Refill", secondsOfHurry));
 }
 
-// A player who taps on while a screen opens or closes spends nothing, even if each tap would hit the button.
-// A calm tap then does.
-TEST(TappingOn, SpendsNothingThroughAButtonThatAppearsMeanwhile) {
-  using Game = ChallengeScreensGame;
-  const auto outOfLives = [](Game& game) {
-    LivesService::Instance().SetLives(0);
-    EXPECT_TRUE(game.Tap("MetagameUI/Play"));
-  };
-  const auto outOfCoins = [](Game& game) {
-    Game::User().ConsumeCoins(Game::User().Coins);
-    EXPECT_TRUE(game.EmptyQueue());
-    EXPECT_TRUE(game.Tap("MetagameUI/PetShop"));
-  };
-  const auto outOfBubbles = [](Game& game) {
-    EXPECT_TRUE(game.EnterLevel());
-    game.Play(1);
-    Game::OpenContinueOffer();
-  };
-  constexpr double quick = 0.4, shooting = 0.8, slow = 1;  // seconds between taps
-  const auto shootingOn = [](Game& game) {
-    EXPECT_TRUE(game.EnterLevel());
-    EXPECT_TRUE(game.ShootFirstBubble());
-    Engine::TapTargets::Tap({540, 1200});
-    game.Play(shooting);
-    Game::OpenContinueOffer();
-  };
-  const auto leavingChallenge = [](Game& game) {
-    EXPECT_TRUE(game.EnterChallengeLevel());
-    Game::OpenContinueOffer();
-    EXPECT_TRUE(game.Tap("DesperateBuy/Close"));
-  };
-  constexpr int taps = 8;
-  const struct {
-    const char* name;
-    std::function<void(Game&)> prepare;
-    const char* firstTap;  // null: a shot
-    const char* costly;
-    double secondsBetweenTaps = quick;
-  } cases[] = {{"order board", {}, "MetagameUI/OrderBoard", "OrderBoardUI/Buy"},
-               {"pet shop", {}, "MetagameUI/PetShop", "Pet20/Buy"},
-               {"gem shop", {}, "MetagameUI/Gems", "Coins0/Buy"},
-               {"out of coins", outOfCoins, "Pet3/Buy", "ConvertCoinsUI/Confirm"},
-               {"out of lives", outOfLives, "OutOfLivesUI/Refill", "PurchaseConfirmUI/Confirm"},
-               {"out of bubbles", outOfBubbles, nullptr, "PurchaseConfirmUI/Continue"},
-               {"shoots on", shootingOn, nullptr, "PurchaseConfirmUI/Continue", shooting},
-               {"keeps playing a challenge", leavingChallenge, "DontLeave/Stay", "DesperateBuy/Buy"},
-               {"slow taps there", leavingChallenge, "DontLeave/Stay", "DesperateBuy/Buy", slow}};
-  for (const auto& c : cases) {
-    SCOPED_TRACE(c.name);
-    Game game;
-    ASSERT_TRUE(game.Begin({.online = true}));
-    Game::User().AddCoins(10'000);
-    ASSERT_TRUE(game.EmptyQueue());
-    if (c.prepare) c.prepare(game);
-    Engine::Vec2 pixel(540, 1200);
-    if (c.firstTap) {
-      ASSERT_TRUE(game.Until([&] { return Game::CanTap(c.firstTap); }));
-      game.Play(1);
-      pixel = Engine::TapTargets::Find(c.firstTap)->pixel;
-    }
-
-    const int coins = Game::User().Coins, gems = Game::User().Gems;
-    for (int i = 0; i < taps; ++i) {
-      if (const auto target = Engine::TapTargets::Find(c.costly); target && c.secondsBetweenTaps < slow)
-        pixel = target->pixel;
-      Engine::TapTargets::Tap(pixel);
-      game.Play(c.secondsBetweenTaps);
-    }
-    EXPECT_EQ(Game::User().Coins, coins);
-    EXPECT_EQ(Game::User().Gems, gems);
-    EXPECT_TRUE(game.Tap(c.costly));
-    EXPECT_TRUE(game.Until([&] { return Game::User().Coins < coins || Game::User().Gems < gems; }, 10));
-  }
+// After a tap on a button, another tap at the same place must not press the costly one of the next dialog.
+TEST_F(SecondTap, OnKeepPlayingDoesNotBuyBubbles) {
+  ASSERT_TRUE(Begin({.online = true}));
+  ASSERT_TRUE(EnterChallengeLevel());
+  OpenContinueOffer();
+  ASSERT_TRUE(Tap("DesperateBuy/Close"));
+  EXPECT_FALSE(SecondTapCouldPress("DesperateBuy/Buy", /*button=*/"DontLeave/Stay", secondsOfPatience));
 }
 
-// Who knows the dialog may confirm as soon as it accepts taps.
-TEST_F(SecondTap, AQuickButDeliberateTapConfirmsThePurchase) {
+// A player who taps on and on while a dialog opens buys nothing, even if each tap would hit the price.
+TEST_F(SecondTap, AndAThirdDoNotConfirmThePurchase) {
   ASSERT_TRUE(Arrive());
   LivesService::Instance().SetLives(0);
   ASSERT_TRUE(Tap("MetagameUI/Play"));
   ASSERT_TRUE(Tap("OutOfLivesUI/Refill"));
   ASSERT_TRUE(Until([] { return CanTap("PurchaseConfirmUI/Confirm"); }));
-  Engine::TapTargets::Tap(Engine::TapTargets::Find("PurchaseConfirmUI/Confirm")->pixel);
-  EXPECT_TRUE(Until([] { return Lives() == allLives; }, 10));
-}
+  const Engine::Vec2 price = Engine::TapTargets::Find("PurchaseConfirmUI/Confirm")->pixel;
+  ASSERT_TRUE(Tap("PurchaseConfirmUI/Cancel"));
 
-TEST_F(SecondTap, AQuickPlayerNeedsNoLongPauseToBuyAPet) {
-  ASSERT_TRUE(Arrive());
-  User().AddCoins(1000);
-  ASSERT_TRUE(EmptyQueue());
-  ASSERT_TRUE(Tap("MetagameUI/PetShop"));
-  Play(0.4);
-  ASSERT_TRUE(CanTap("Pet20/Buy"));
-  const Engine::Vec2 pixel = Engine::TapTargets::Find("Pet20/Buy")->pixel;
-  Engine::TapTargets::Tap(pixel);  // too early
-  Play(0.5);
-  Engine::TapTargets::Tap(pixel);
-  EXPECT_TRUE(Until([] { return User().InventoryContainsPet(PetId{20}); }, 10));
+  ASSERT_TRUE(Tap("OutOfLivesUI/Refill"));
+  const int gems = User().Gems;
+  for (int taps = 0; taps < 8; ++taps) {
+    Engine::TapTargets::Tap(price);
+    Play(0.4);
+  }
+  EXPECT_EQ(User().Gems, gems);
+  Play(0.2);
+  Engine::TapTargets::Tap(price);
+  EXPECT_TRUE(Until([&] { return User().Gems < gems; }, 10)) << "a calm tap must buy";
 }
 
 }  // namespace

@@ -71,7 +71,7 @@ class Shop : public testing::Test, public IslandGame {
   /// The second tap comes two frames after the first.
   void DoubleTap(std::string_view name) {
     ASSERT_TRUE(Until([&] { return CanTap(name); }, 10));
-    Play(1.2);  // a SpendingButton ignores hurried taps
+    Play(0.2);
     const Engine::Vec2 pixel = Engine::TapTargets::Find(name)->pixel;
     Press(pixel), Press(pixel);
   }
