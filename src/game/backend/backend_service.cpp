@@ -236,6 +236,7 @@ void BackendService::ReturnFromBackground() {
   tracker.SendDauTracking();
   if (isInitialized) FetchTuningData();
   ReLoginToPlayFab(/*showSpinner=*/true);
+  if (hasFinishedLoading) UpdateCombinedPlayerInfo();  // the player may have played on another device
   if (isInitialized) {
     tracker.SendBackgroundSessionEvent("session_start");
     ActionService::Instance().SetQueueProcessingPaused(false);  // EnterBackground has paused it

@@ -89,9 +89,9 @@ class BackendService : public Vexo::LoadingScreenProgressPart {
   std::string GetAdConfigJson() const;
   std::string GetRateUsConfigJson() const;
 
-  /// Pulls title data, inventory and balances, but not the player's record. With `waitForInventoryChanges`,
-  /// first waits until the backend has answered all inventory changes. Calls `onApplied` when the inventory
-  /// is up to date.
+  /// Pulls title data, inventory and balances, and the player's record if another device has saved it. With
+  /// `waitForInventoryChanges`, first waits until the backend has answered all inventory changes. Calls
+  /// `onApplied` when the inventory is up to date.
   void UpdateCombinedPlayerInfo(bool waitForInventoryChanges = false, std::function<void()> onApplied = {});
   struct InventoryAnswer {
     int inventoryVersion = 0;                   // ActionService::InventoryVersion() when the request was sent
@@ -193,6 +193,7 @@ class BackendService : public Vexo::LoadingScreenProgressPart {
   void ProcessPlayerCombinedInfoResultPayload(const CombinedInfo& info, bool forcePlayfabDataCopy,
                                               InventoryAnswer answer);
   void FinishReLogin(const Login& login);
+  void ReplaceWaitingSave();
   bool HasFacebookToken() const;
 
   std::string GetTitleData(std::string_view key) const;

@@ -465,11 +465,15 @@ void BackendService::FinishReLogin(const Login& login) {
   // Imports the player's data from the backend.
   ProcessPlayerCombinedInfoResultPayload(login.result.InfoResultPayload, /*forcePlayfabDataCopy=*/false,
                                          {.inventoryVersion = login.inventoryVersion});
-  // A save that still waits in the queue lacks the imported progress, and would delete it on the backend. So
-  // replace that save with a new one.
+  ReplaceWaitingSave();
+  if (HasFacebookToken() && IsOnline()) UserService().LoginToFacebook();
+}
+
+/// A save that still waits in the queue lacks the progress that was just imported, and would delete it on the
+/// backend. So replaces that save with a new one.
+void BackendService::ReplaceWaitingSave() {
   if (ActionService::Instance().IsInQueue<PlayFabSaveUserDataAndIslandProgressAction>())
     UserService().SaveUserData();
-  if (HasFacebookToken() && IsOnline()) UserService().LoginToFacebook();
 }
 
 bool BackendService::HasFacebookToken() const { return !UserService().FacebookToken.tokenString.empty(); }

@@ -79,11 +79,15 @@ void BackendService::UpdateCombinedPlayerInfo(bool waitForInventoryChanges, std:
   // The listener belongs to the request, so it captures a plain pointer.
   request->OnDone().RegisterListener([this, request = request.get()](const CombinedInfo& info) {
     playFabPlayerInfo = info;
-    // Imports the settings and all other data, but not the player's record: the one in the game is newer.
-    UserService().ImportPlayFabUserData(info, /*forcePlayfabDataCopy=*/false, /*processUserData=*/false);
+    // Imports the settings and all other data. The player's record in the game is newer, unless the player
+    // has also played on another device.
+    const bool hasOtherProgress = UserService().WasSavedElsewhere(info);
+    UserService().ImportPlayFabUserData(info, /*forcePlayfabDataCopy=*/false,
+                                        /*processUserData=*/hasOtherProgress);
     // If the player has bought or earned something since the request was sent, the inventory in `info` is
     // outdated. ApplyInventory then calls UpdateCombinedPlayerInfo again.
     ApplyInventory(info, {.inventoryVersion = request->InventoryVersion()});
+    if (hasOtherProgress) ReplaceWaitingSave();
   });
   ActionService::Instance().EnqueueAction(request);
 }

@@ -6,11 +6,14 @@
 #include "engine/app/app.h"
 #include "engine/assets/bundle.h"
 #include "engine/scene/frame.h"
+#include "engine/system/clock.h"
 #include "engine/system/files.h"
 #include "engine/system/http.h"
 #include "engine/system/settings.h"
 #include "game/account_game.h"
+#include "game/backend/actions/player_data_actions.h"
 #include "game/core/build_info.h"
+#include "game/core/time/date_utilities.h"
 #include "game/player/economy/catalog_service.h"
 #include "game/player/economy/reward_service.h"
 #include "game/ui/confirm_ui.h"
@@ -461,6 +464,52 @@ TEST(BackendService, ADeviceThatStartsOfflineTakesTheHigherLevelOfAnotherDeviceO
   game.SetOnline(true);
   GoAwayAndComeBack();  // saves this device's record, so that is now the newer one, but with a lower level
   ExpectLevelsAndCoins(game, /*wonLevels=*/2, coins);
+}
+
+/// Saves the account as the player's other device would. The game here isn't told.
+void SaveOnAnotherDevice(AccountGame& game, int wonLevels) {
+  Engine::Clock::Skip(600);
+  const Engine::Json record{{"savedAt", Vexo::DateUtilities::GetCurrentTimestamp()},
+                            {"currentLevel", wonLevels}};
+  bool saved = false;
+  BackendClient::Instance().Call("UpdateUserData", {{"Data", {{"UserData", record.dump()}}}},
+                                 [&](const auto&) { saved = true; },
+                                 /*onError=*/{});
+  ASSERT_TRUE(game.Until([&] { return saved; }));
+}
+
+// Meanwhile, the player wins a level on another device.
+TEST(BackendService, ADeviceOnWhichTheGameStayedOpenTakesTheProgressOfAnotherDevice) {
+  AccountGame game;
+  PlayFirstLevel(game);
+  const int coins = game.CoinsOnBackend();
+
+  Engine::App::SetPaused(true);  // the game is minimised
+  SaveOnAnotherDevice(game, /*wonLevels=*/2);
+  Engine::App::SetPaused(false);
+  ExpectLevelsAndCoins(game, /*wonLevels=*/2, coins);
+
+  SaveOnAnotherDevice(game, /*wonLevels=*/3);
+  game.SetOnline(false);
+  GoAwayAndComeBack();  // a laptop only reports its sleep when that is over, and connects later
+  game.Play(1);
+  game.SetOnline(true);
+  ExpectLevelsAndCoins(game, /*wonLevels=*/3, coins);
+
+  SaveOnAnotherDevice(game, /*wonLevels=*/4);
+  game.Backend().UpdateCombinedPlayerInfo();  // as each minute on the island
+  game.User().SaveUserData();
+  ExpectLevelsAndCoins(game, /*wonLevels=*/4, coins);
+}
+
+TEST(BackendService, SavesEvenIfEachPullFails) {
+  AccountGame game;
+  PlayFirstLevel(game);
+  const Engine::HttpRoute failingPulls = game.Answering("GetPlayerCombinedInfo", 503);
+  game.Backend().UpdateCombinedPlayerInfo();
+  game.User().SaveUserData();
+  EXPECT_TRUE(
+      game.Until([&] { return !game.Queue().IsInQueue<PlayFabSaveUserDataAndIslandProgressAction>(); }));
 }
 
 // A seed decides the colours of a level's bubbles. The game downloads the seeds of ten levels at a time.

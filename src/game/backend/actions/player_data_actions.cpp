@@ -1,5 +1,6 @@
 #include "game/backend/actions/player_data_actions.h"
 
+#include <algorithm>
 #include <nlohmann/json.hpp>
 
 #include "game/backend/actions/account_actions.h"
@@ -46,6 +47,13 @@ void PlayFabGetPlayerCombinedInfoAction::OnTimeout() {
   if (retry == 0 || IsOffline()) return GiveUp();
   --retry;
   Retry();
+}
+
+bool PlayFabSaveUserDataAndIslandProgressAction::CanExecute() const {
+  const auto pulls = service::ActionService::Instance().Waiting<PlayFabGetPlayerCombinedInfoAction>();
+  // A pull that has failed is delayed. Then the save goes first.
+  const auto goesFirst = [](const auto* pull) { return pull->CanExecute() && !pull->IsDelayed(); };
+  return PersistedAction::CanExecute() && std::ranges::none_of(pulls, goesFirst);
 }
 
 void PlayFabSaveUserDataAndIslandProgressAction::Send() {

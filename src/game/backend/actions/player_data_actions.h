@@ -32,10 +32,12 @@ class PlayFabGetPlayerCombinedInfoAction
 };
 
 /// Replaces an older save in the queue. If the save contains no data, sends nothing and calls no listener.
+/// Lets a waiting pull go first: it may bring progress from another device, which the save would overwrite.
 class PlayFabSaveUserDataAndIslandProgressAction
     : public QIV::Backend::PersistedAction<vo::PlayFabSaveUserDataAndIslandProgressVO> {
  public:
   using PersistedAction::PersistedAction;
+  bool CanExecute() const override;
   bool OverrideExistingActionOnEnqueue() const override { return true; }
 
  private:

@@ -118,6 +118,8 @@ class UserService : public Vexo::Singleton<UserService>, public UserData {
   /// `processUserData` is false, that copy is ignored. Doesn't save the record, and leaves the inventory to
   /// BackendService::ApplyInventory.
   void ImportPlayFabUserData(const CombinedInfo& info, bool forcePlayfabDataCopy, bool processUserData);
+  /// Whether another device has saved its progress since this one has last received or sent a copy.
+  bool WasSavedElsewhere(const CombinedInfo& info) const;
   /// Loads inventory, balances and messages from `info`.
   void OnInventoryResult(const CombinedInfo& info);
   /// The `info` that was last passed to OnInventoryResult.
@@ -328,6 +330,7 @@ class UserService : public Vexo::Singleton<UserService>, public UserData {
   /// If true, the backend's island upgrades can't be read, and the game doesn't overwrite them. So they can
   /// still be repaired.
   bool backendIslandsUnreadable = false;
+  std::string recordOnBackend;              // the copy that this device has last received or sent
   std::optional<std::int64_t> lastSavedAt;  // empty before the first save after the start of the game
   std::chrono::sys_days dayOfCounters{};
 };

@@ -155,6 +155,7 @@ void UserService::ImportPlayFabUserData(const CombinedInfo& info, bool forcePlay
     RewardService::Instance().UpdateRewards(*rewards);
 
   if (!processUserData) return;
+  if (onlineData) recordOnBackend = *onlineData;
   ImportValue(onlineData, CrashReportTitle(titleKeyUserData),
               [&](const std::string& json) { ImportOnlineData(json, forcePlayfabDataCopy); });
   if (!onlineData) holdsAccountProgress = true;  // a new account has no progress yet
@@ -165,6 +166,11 @@ void UserService::ImportPlayFabUserData(const CombinedInfo& info, bool forcePlay
   tutorials.LoadFTUESaveData(tutorials.CreateFTUESaveData(), CurrentLevel,
                              /*acceptReloadWithLessProgress=*/false);
   OnProgressLoaded.CallListeners();
+}
+
+bool UserService::WasSavedElsewhere(const CombinedInfo& info) const {
+  const std::string* record = info.FindUserData(titleKeyUserData);
+  return record && *record != recordOnBackend;
 }
 
 /// The game logs in with a device id. Takes the id that the account is linked to. If there is none, links the

@@ -116,8 +116,10 @@ void UserService::QueueUpload(std::int64_t savedAt, const Vexo::FTUE::FTUEStepSa
   // An empty text leaves the upgrades on the backend as they are.
   const std::string upgrades = backendIslandsUnreadable ? "" : islands.UserIslandUpgradeDataJson();
   const std::string record = Engine::ToJsonText(ToOnlineData(savedAt, tutorials));
-  ActionService::Instance().EnqueueAction(
-      ActionFactory::CreateActionForVO(PlayFabSaveUserDataAndIslandProgressVO(upgrades, record)));
+  const auto upload =
+      ActionFactory::CreateActionForVO(PlayFabSaveUserDataAndIslandProgressVO(upgrades, record));
+  upload->OnDone().RegisterListener([this, record] { recordOnBackend = record; });
+  ActionService::Instance().EnqueueAction(upload);
 }
 
 /// Reads the save file and the smaller files beside it. UserDataCacheValid then says whether the save file

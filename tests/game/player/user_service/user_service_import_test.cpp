@@ -23,7 +23,7 @@ class RecordImport : public PlayerTest {
 // save.
 TEST(RecordConflict, TheNewerCopyWinsAndTheLevelNeverFalls) {
   enum class Saved { BeforeTheStart, InThisRun };
-  // A pull is a refresh during the game. It never replaces the level and the like, however new it is.
+  // A pull is a refresh during the game. Unless another device has saved, it leaves out the record.
   enum class Import { Login, Forced, Pull };
   struct Case {
     const char* name;
