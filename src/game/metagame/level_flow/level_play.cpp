@@ -288,8 +288,10 @@ void LevelPlay::GrantStandardWin(const Gameplay::LevelResult& result) {
   for (const Reward& reward : rewards) RewardService::GrantReward(reward);
   if (bonusCoins > 0) user.AddCoins(bonusCoins);
 
-  // A player who has won all levels stays at the end until an update adds more.
-  if (!user.ReachedEndOfLevelContent()) user.ToNextLevel();
+  // The player may meanwhile have won this level on another device. A player who has won all levels stays at
+  // the end until an update adds more.
+  const bool isLevelToWin = GetCurrentLevelData(result.mode)->LevelId() == result.level.LevelId();
+  if (isLevelToWin && !user.ReachedEndOfLevelContent()) user.ToNextLevel();
   if (const auto* pet = CatalogService::Instance().GetPetItemByUnlockLevel(user.CurrentLevel))
     user.LatestUnlockedPet = pet->ItemId;
   LivesService::Instance().AddLives(1);  // returns the life that the level took

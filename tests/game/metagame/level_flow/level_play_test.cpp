@@ -116,12 +116,13 @@ TEST(LevelPlay, PaysByLevelAndScoreInStandardModeOnly) {
                {Mode::Standard, 3 * step - 1, {{ItemType::Coins, 3}}, 3 + 2 * bonus},
                {Mode::DailyChallenge, 9000, {}, 0}};
   for (const auto& c : cases) {
-    const int coins = game.User().Coins.Value(), level = game.User().CurrentLevel;
+    const int coins = game.User().Coins.Value();
+    game.User().CurrentLevel = 0;  // each case wins the first level
     game.Level().Level()->SetRewards(c.ownRewards);
     HostOfLevels().GrantWin({*game.Level().Level(), c.mode, /*won=*/true, c.score});
     EXPECT_EQ(game.User().Coins.Value(), coins + c.coins) << c.score;
     EXPECT_EQ(game.CoinsOnBackend(), coins + c.coins);
-    EXPECT_EQ(game.User().CurrentLevel, level + (c.mode == Mode::Standard ? 1 : 0));
+    EXPECT_EQ(game.User().CurrentLevel, c.mode == Mode::Standard ? 1 : 0);
   }
 }
 
@@ -283,6 +284,16 @@ TEST(LevelPlay, ReturningALifeKeepsTheRefillOfASecondDevice) {
   game.SetOnline(true);
   EXPECT_TRUE(game.Until([&] { return game.Lives() == game.allLives; }, 60));
   EXPECT_EQ(game.LivesOnBackend(), game.allLives);
+}
+
+TEST(LevelPlay, AWinSkipsNoLevelIfAnotherDeviceIsFurtherMeanwhile) {
+  AccountGame game;
+  ASSERT_TRUE(game.Start());
+  game.User().CurrentLevel = 17;
+  ASSERT_TRUE(game.EnterLevel());
+  game.User().CurrentLevel = 19;  // as after a pull
+  ASSERT_TRUE(game.WinLevel());
+  EXPECT_EQ(game.User().CurrentLevel, 19);
 }
 
 TEST(LevelPlay, ReturnsALifeEvenWhileItsLossIsStillBeingSent) {
