@@ -60,18 +60,6 @@ std::optional<Record> ReadUserDataRecord(const BackendService::CombinedInfo& inf
   return {};
 }
 
-/// Keeps the record that was saved later, but the higher level and the longer unlimited lives of the two.
-UserData::OnlineData MergeProgress(const UserData::OnlineData& a, const UserData::OnlineData& b) {
-  const auto endOfUnlimitedLives = [](const UserData::OnlineData& record) {
-    return Vexo::ParseDateTime(record.targetUnlimitedLivesDateTime);
-  };
-  UserData::OnlineData merged = a.savedAt > b.savedAt ? a : b;
-  merged.currentLevel = std::max(a.currentLevel, b.currentLevel);
-  merged.targetUnlimitedLivesDateTime =
-      (endOfUnlimitedLives(a) > endOfUnlimitedLives(b) ? a : b).targetUnlimitedLivesDateTime;
-  return merged;
-}
-
 /// Merges the player's progress from `other` into `info`. Returns whether `info` has changed.
 bool TakeNewerProgress(const BackendService::CombinedInfo& other, BackendService::CombinedInfo& info) {
   constexpr const char* key = UserData::titleKeyUserData;
@@ -83,7 +71,10 @@ bool TakeNewerProgress(const BackendService::CombinedInfo& other, BackendService
   }
   const auto record = ReadUserDataRecord<UserData::OnlineData>(info, key);
   if (!record) return false;  // a record that can't be read stays in `info`
-  std::string mergedJson = Engine::ToJsonText(MergeProgress(*otherRecord, *record));
+  using Record = UserData::OnlineData;
+  const bool isOtherNewer = otherRecord->savedAt > record->savedAt;
+  std::string mergedJson = Engine::ToJsonText(isOtherNewer ? Record::Merge(*otherRecord, *record)
+                                                           : Record::Merge(*record, *otherRecord));
   const bool hasChanged = mergedJson != Engine::ToJsonText(*record);
   Vexo::SetValue(info.UserData, key, {std::move(mergedJson)});
   return hasChanged;

@@ -1,5 +1,7 @@
 #include "game/player/records/user_data.h"
 
+#include <algorithm>
+
 #include "engine/base/state.h"
 #include "engine/system/settings.h"
 
@@ -144,11 +146,23 @@ void UserData::LoadSaveData(const SaveData& data) {
 }
 
 void UserData::LoadOnlineData(const OnlineData& data) {
-  // Unlimited lives are paid for: a save from a device that doesn't know of them must not end them.
-  const Vexo::DateTime unlimitedLivesEnd = TargetUnlimitedLivesDateTime;
   CopyFromSharedData(*this, data);
-  if (unlimitedLivesEnd > TargetUnlimitedLivesDateTime) TargetUnlimitedLivesDateTime = unlimitedLivesEnd;
   hasRated = data.hasRatedUs;
+}
+
+UserData::OnlineData UserData::OnlineData::Merge(OnlineData winner, const OnlineData& other) {
+  winner.currentLevel = std::max(winner.currentLevel, other.currentLevel);
+  winner.whatsNewVersionDisplayed = std::max(winner.whatsNewVersionDisplayed, other.whatsNewVersionDisplayed);
+  winner.hasRatedUs |= other.hasRatedUs;
+  if (Vexo::ParseDateTime(other.targetUnlimitedLivesDateTime) >
+      Vexo::ParseDateTime(winner.targetUnlimitedLivesDateTime))
+    winner.targetUnlimitedLivesDateTime = other.targetUnlimitedLivesDateTime;
+  // Players buy online, and so with an up-to-date list. The longer list thus contains the shorter one.
+  const auto purchases = [](const OnlineData& data) {
+    return data.purchasedPromotions ? data.purchasedPromotions->size() : 0;
+  };
+  if (purchases(other) > purchases(winner)) winner.purchasedPromotions = other.purchasedPromotions;
+  return winner;
 }
 
 /// `Fields` uses the members' names as keys, and `Key` gives a member another key. They alternate only to

@@ -200,6 +200,9 @@ struct UserData::SaveData : SharedUserData, LocalUserData {
 /// The copy of the record that the backend stores under titleKeyUserData.
 struct UserData::OnlineData : SharedUserData {
   static void Describe(Engine::Description<OnlineData>& d);
+  /// Returns `winner` with what the player has reached, bought, rated or read according to `other`: none of
+  /// this is ever undone.
+  static OnlineData Merge(OnlineData winner, const OnlineData& other);
   bool hasRatedUs = false;
   // Part of the format, but never filled.
   std::optional<PromotionDetail> currentPetPromotionItem;

@@ -242,18 +242,16 @@ void UserService::ImportIslandUpgrades(const CombinedInfo& info, bool compareSco
 }
 
 /// Replaces the player's record with the backend's copy if that is at least as new, or if
-/// `forcePlayfabDataCopy` is true. The level and the unlimited lives never get less.
+/// `forcePlayfabDataCopy` is true. In any case, nothing is lost that OnlineData::Merge keeps.
 void UserService::ImportOnlineData(const std::string& json, bool forcePlayfabDataCopy) {
   const OnlineData online = ReadOnlineData(json);
+  const OnlineData own = ToOnlineData(/*savedAt=*/0, /*tutorials=*/{});
   CurrentLevel = std::max(CurrentLevel, online.currentLevel);
-  // Players pay for unlimited lives. So keep the later end time, even if it comes from an older save.
-  TryUpdateUnlimitedLivesTargetDate(Vexo::ParseDateTime(online.targetUnlimitedLivesDateTime));
-
   // A record that doesn't hold the account's progress yet is always replaced.
   const bool replacesRecord =
       !holdsAccountProgress || forcePlayfabDataCopy || IsAtLeastAsNewAsRecord(online.savedAt);
+  LoadOnlineData(replacesRecord ? OnlineData::Merge(online, own) : OnlineData::Merge(own, online));
   if (!replacesRecord) return;
-  LoadOnlineData(online);
   LoadFeeding(online);
   TutorialProgress().LoadFTUESaveData(online.ftueStepSaveData, online.currentLevel,
                                       /*acceptReloadWithLessProgress=*/false);

@@ -20,7 +20,7 @@ class RecordImport : public PlayerTest {
 // The account's data on the backend meets the file on this device, which has level 10. The newer data wins,
 // but the player never falls back to a lower level. If both are equally old, they are the same save. The
 // backend's copy then wins only if nothing can have changed on the device since: before this run's first
-// save.
+// save. What the player has bought and rated on either device stays so in any case.
 TEST(RecordConflict, TheNewerCopyWinsAndTheLevelNeverFalls) {
   enum class Saved { BeforeTheStart, InThisRun };
   // A pull is a refresh during the game. Unless another device has saved, it leaves out the record.
@@ -50,6 +50,7 @@ TEST(RecordConflict, TheNewerCopyWinsAndTheLevelNeverFalls) {
     device.User().CurrentLevel = 10;
     device.User().LostLevels = 1;
     device.User().PlayMusic = false;
+    device.User().hasRated = true;
     device.User().SaveUserData();
     std::int64_t savedAt = device.Timestamp();
     device.Restart(600);
@@ -63,14 +64,15 @@ TEST(RecordConflict, TheNewerCopyWinsAndTheLevelNeverFalls) {
     const Engine::Json online{{"savedAt", savedAt + c.onlineIsNewerBy},
                               {"currentLevel", c.onlineLevel},
                               {"lostLevels", 2},
-                              {"hasRatedUs", true}};
+                              {"purchasedPromotions", {{{"ItemId", "offer"}}}}};
     info.UserData = {{"UserData", {online.dump()}}};
     user.ImportPlayFabUserData(info, /*forcePlayfabDataCopy=*/c.import == Import::Forced,
                                /*processUserData=*/c.import != Import::Pull);
 
     EXPECT_EQ(user.CurrentLevel, c.expectedLevel);
     EXPECT_EQ(user.LostLevels, c.onlineWins ? 2 : 1);
-    EXPECT_EQ(user.hasRated, c.onlineWins);
+    EXPECT_TRUE(user.hasRated);
+    EXPECT_EQ(user.PurchasedPromotions.empty(), c.import == Import::Pull);
     EXPECT_FALSE(user.PlayMusic) << "the backend's copy must not change the device's settings";
   }
 }
