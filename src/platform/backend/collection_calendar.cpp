@@ -76,9 +76,12 @@ void ReadPet(const ContentLine& line, CollectionCalendar& calendar, const Title&
 }
 
 void ReadTheme(const ContentLine& line, CollectionCalendar& calendar, const Title& title) {
-  line.AllowOnlyKeys({"pet"});
+  line.AllowOnlyKeys({"pet", "since"});
   RequireBundle(line.Text("pet") + "Bundle", line, title);
-  calendar.themes.push_back({line.Name(), line.Text("pet")});
+  const std::string since = line.Text("since");
+  if (!since.empty() && (since.size() != 10 || since[4] != '-'))
+    line.Fail("expected a date such as 2027-06-03, got \"" + since + '"');
+  calendar.themes.push_back({line.Name(), line.Text("pet"), since});
 }
 
 void ReadCalendarLine(const ContentLine& line, CollectionCalendar& calendar, const Title& title) {
@@ -134,8 +137,9 @@ CollectionCalendar CollectionCalendar::Read(std::span<const ContentLine> lines, 
   for (const ContentLine& line : lines) ReadCalendarLine(line, calendar, title);
   const ContentLine& first = lines.front();
   if (calendar.days == 0 || calendar.itemsPerLevel == 0) first.Fail("days and itemsPerLevel must be above 0");
-  if (calendar.levels.empty() || calendar.themes.empty() || calendar.petFallbackItemId.empty())
-    first.Fail("expected levels, a pet and at least one theme");
+  if (calendar.levels.empty() || calendar.petFallbackItemId.empty() ||
+      std::ranges::count(calendar.themes, "", &CollectionCalendar::Theme::since) == 0)
+    first.Fail("expected levels, a pet and at least one theme without since=");
   if (!title.FindCurrency(collectedItemsCurrency)) first.Fail("the currency CI is missing");
   return calendar;
 }
@@ -147,9 +151,11 @@ std::int64_t CollectionCalendar::LatestEventStart(std::int64_t now) const {
 }
 
 CollectionEvent CollectionCalendar::EventThatStartsAt(std::int64_t start) const {
-  // Each week has the next theme.
-  const Theme& theme = themes[static_cast<std::size_t>(start / millisecondsPerWeek) % themes.size()];
   const std::string date = DateText(start);
+  std::vector<Theme> candidates = themes;
+  std::erase_if(candidates, [&](const Theme& theme) { return theme.since > date; });
+  // Each week has the next theme.
+  const Theme& theme = candidates[static_cast<std::size_t>(start / millisecondsPerWeek) % candidates.size()];
   CollectionEvent event{.id = "collection-" + date.substr(0, date.find('T')),
                         .theme = theme.name,
                         .start = start,

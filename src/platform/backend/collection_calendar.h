@@ -46,6 +46,7 @@ struct CollectionCalendar {
 
   struct Theme {
     std::string name, petId;
+    std::string since;  // a date such as "2027-06-03", if earlier events must not have this theme
   };
   struct Notification {
     static constexpr int atEventStart = -1;

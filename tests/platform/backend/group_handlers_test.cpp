@@ -242,5 +242,17 @@ TEST(CollectionCalendar, KeepsItsTextThroughAWeekAndGivesEachWeekANewId) {
   EXPECT_NE(calendar.TitleDataAt(sunday + 4 * week).find("collection-2027-02-28"), std::string::npos);
 }
 
+// Otherwise, an update would replace pets that players have earned.
+TEST(CollectionCalendar, KeepsTheThemesOfEarlierEventsWhenOneIsAdded) {
+  Backend::TitleFiles files = SmallTitle();
+  files.files.at(Backend::CollectionCalendar::file).text += "theme Beach pet=Pet1 since=2027-03-07\n";
+  const Backend::CollectionCalendar calendar = Backend::Title::Read(files).collectionEvents;
+  const std::int64_t firstSunday = 1'803'168'000'000;  // 21 February 2027
+  std::vector<std::string> themes;
+  for (int week = 0; week < 4; ++week)
+    themes.push_back(calendar.EventThatStartsAt(firstSunday + week * 7 * Backend::millisecondsPerDay).theme);
+  EXPECT_EQ(themes, (std::vector<std::string>{"Donut", "Donut", "Beach", "Donut"}));
+}
+
 }  // namespace
 }  // namespace Platform

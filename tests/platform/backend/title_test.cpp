@@ -103,6 +103,8 @@ TEST(Title, MistakesAreToldWithFileAndLine) {
       {pets, "unlockedAt=12", "unlockedAt=1",
        "pets.tree:4: unlockedAt must be 1 in the first table, and higher in each further table"},
       {"backend/offers.tree", " PetOffer", " Chest", "offers.tree:2: Chest is not a product"},
+      {CollectionCalendar::file, "Donut", "Donut since=7.3.2027",
+       "collection_events.tree:5: expected a date such as 2027-06-03, got \"7.3.2027\""},
   };
   for (const auto& c : cases) {
     TitleFiles files = SmallTitle();
