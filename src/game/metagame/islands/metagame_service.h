@@ -156,7 +156,7 @@ class MetagameService : public Vexo::SceneBehaviour, public IMetagameService, pu
   CameraZoom startMetagameCameraZoom = CameraZoom::Start;
   float defaultCameraDistance = -1, defaultSmoothTime = -1;
   bool activated = false, firstTimeStarted = true, updateLivesTimer = false;
-  bool claimingReward = false;
+  bool claimingReward = false, hasAskedForNotifications = false;
 };
 
 }  // namespace QIV::Metagame

@@ -133,11 +133,16 @@ void MetagameService::MetagameReadyForInteraction() {
        },
        [](Self&) { Screens().GetUIContainer<OutOfLivesUI>().Show(/*onDone=*/{}); }},
 
-      {[](const Self&) {
-         return Player().softNotificationOptIn == SoftNotificationOptIn::notYetAsked &&
+      // If the player closes the question with the back key, it returns only at the next start.
+      {[](const Self& self) {
+         return !self.hasAskedForNotifications &&
+                Player().softNotificationOptIn == SoftNotificationOptIn::notYetAsked &&
                 Player().CurrentLevel > GameData::Instance().RegisterForNotificationsAfterLevel();
        },
-       [](Self&) { Screens().GetUIContainer<ConfirmUI>().ShowRegisterNotificationDialog({}); }},
+       [](Self& self) {
+         self.hasAskedForNotifications = true;
+         Screens().GetUIContainer<ConfirmUI>().ShowRegisterNotificationDialog({});
+       }},
 
       {[](const Self&) {
          return Player().CurrentLevel == levelOfProgressBarIntroduction &&
