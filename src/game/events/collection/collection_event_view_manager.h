@@ -29,8 +29,7 @@ class CollectionEventViewManager : public Vexo::Singleton<CollectionEventViewMan
   const std::vector<QIV::Reward>& RewardsToShow() const { return rewardsToShow; }
   std::vector<QIV::Reward> TakeRewardsToShow();
 
-  /// Set when an invitation arrives that the player can't accept yet. The island shows a warning until the
-  /// player confirms it.
+  /// Set when an invitation arrives that the player can't accept yet, until the island shows a warning.
   bool ShowLevelNotReachedWarningPopup = false;
 
  private:

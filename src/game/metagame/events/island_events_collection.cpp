@@ -52,11 +52,9 @@ bool IslandEvents::IsPetWaiting(PetId pet) const {
 std::optional<IIslandEvents::LevelNotReached> IslandEvents::LevelNotReachedWarning() const {
   const CollectionEventService& event = CollectionEventService::Instance();
   const bool isWarningDue = CollectionEventViewManager::Instance().ShowLevelNotReachedWarningPopup;
-  const bool isEventPlanned =
-      event.IsFeatureEnabled() && event.GetThemeId(/*ignoreActivity=*/true) != CollectionEventThemeId::None;
   const bool hasReachedLevel =
       event.IsMatchingLevelRequirement(Backend::UserService::Instance().CurrentLevel);
-  if (!isWarningDue || !isEventPlanned || hasReachedLevel) return {};
+  if (!isWarningDue || !event.IsCollectionEventAvailable() || hasReachedLevel) return {};
   return LevelNotReached{.localizationPrefix = event.LocalizationPrefix(),
                          .availableFromLevel = event.AvailableFromLevel()};
 }

@@ -62,8 +62,8 @@ class IIslandEvents {
   virtual int GetAmountOfTotalCollectedEventItems() const = 0;
   /// Whether a finished collection event has granted this pet, but the player hasn't been told yet.
   virtual bool IsPetWaiting(PetId pet) const = 0;
-  /// Set after an invitation to an event that needs a higher level, until the player reaches that level or
-  /// the warning is cleared.
+  /// Set after an invitation to a running event that needs a higher level, until the player reaches that
+  /// level or the warning is cleared.
   virtual std::optional<LevelNotReached> LevelNotReachedWarning() const = 0;
   virtual void ClearLevelNotReachedWarning() = 0;
   /// Returns the items that the player won in the last level. Empty if that level wasn't part of the event,

@@ -296,8 +296,8 @@ void MetagameService::OnCollectionEventLevelNotReached() {
   if (!activated || !IsScreenFree() || !warning) return;
   const std::string text = FormatTerm(Terms::Get(warning->localizationPrefix + "/CantAcceptInviteLevel"),
                                       warning->availableFromLevel);
+  Events().ClearLevelNotReachedWarning();
   const auto playOn = [](ConfirmUI& dialog) {
-    Events().ClearLevelNotReachedWarning();
     dialog.Close();
     ServiceLocator::GetMetagameService()->StartLevel();
   };

@@ -161,6 +161,9 @@ TEST(WelcomeChain, ShowsOnlyTheFirstPopupThatIsDue) {
     if (c.level == beginner) {
       EXPECT_EQ(game.User().WhatsNewVersionDisplayed, currentVersion) << "the news must count as seen";
     }
+    if (c.shown == Terms::Misc::TooLowLevelPopupHeader()) {
+      EXPECT_FALSE(events.tooLow) << "the warning must not come back after the next level";
+    }
     game.Screens().CloseAllPopups();
     game.Play(0.1);
   }

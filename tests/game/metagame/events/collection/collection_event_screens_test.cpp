@@ -5,8 +5,10 @@
 #include "engine/app/app.h"
 #include "engine/audio/audio.h"
 #include "engine/text/terms.h"
+#include "game/events/collection/collection_event_view_manager.h"
 #include "game/metagame/events/collection/collection_event_main_ui.h"
 #include "game/metagame/events/collection/event_screens_game.h"
+#include "game/metagame/islands/i_island_events.h"
 #include "game/tutorial/steps.h"
 #include "game/ui/confirm_ui.h"
 #include "game/ui/loading_screen.h"
@@ -525,6 +527,18 @@ TEST(CollectionEventScreens, OfferToInviteFriendsAsSoonAsAPlayerHasConnectedAgai
   ASSERT_TRUE(game.Tap("MainUI/Rankings"));
   EXPECT_EQ(game.TextOf("ParticipantsView/Invite/Label"), "Invite friends");
   EXPECT_EQ(game.Errors(), std::vector<std::string>());
+}
+
+TEST(CollectionEventScreens, WarnOfAnInvitationThatNeedsAHigherLevelOnlyWhileAnEventRuns) {
+  EventScreensGame game;
+  game.LaunchWithEvent();
+  ASSERT_TRUE(game.ArriveInEvent());
+  game.User().CurrentLevel = 9;
+  for (const bool eventRuns : {true, false}) {
+    QIV::CollectionEventViewManager::Instance().ShowLevelNotReachedWarningPopup = true;
+    EXPECT_EQ(QIV::Metagame::IIslandEvents::Current().LevelNotReachedWarning().has_value(), eventRuns);
+    Engine::App::SimulateBackground(3 * game.day);
+  }
 }
 
 /// Arrives on the island with tutorials, as a player who has finished all others and then reaches the level
