@@ -150,13 +150,12 @@ void BackendService::ShowOfflineError() {
   ShowError(Loc::ScriptLocalization::Error::Offline());
 }
 
-/// Players who may play offline only wait for `playfabLoginTimeout`. All others can't play without a login,
-/// so they wait until it fails, or for `firstLoginTimeout`.
+/// Waits until the login fails or has taken too long. Players who may play offline only wait for
+/// `playfabLoginTimeout`. All others can't play without a login, so they wait for `firstLoginTimeout`.
 Engine::Routine BackendService::WaitForLoginTimeout() {
-  co_await Engine::Seconds(playfabLoginTimeout);
-  const Vexo::Duration extraTime(firstLoginTimeout - playfabLoginTimeout, /*startDirectly=*/true);
-  co_await Engine::Until(
-      [&] { return loginHasFailed || IsPlayerAllowedToPlayOffline() || extraTime.Ended(); });
+  const float seconds = IsPlayerAllowedToPlayOffline() ? playfabLoginTimeout : firstLoginTimeout;
+  const Vexo::Duration timeout(seconds, /*startDirectly=*/true);
+  co_await Engine::Until([&] { return loginHasFailed || timeout.Ended(); });
   if (ProgressState() == ProgressStates::Progressing) HandleFailedPlayfabLogin();
 }
 

@@ -132,7 +132,8 @@ TEST(BackendService, LetsOnlyKnownPlayersInWithoutNetworkOrBackend) {
 
     game.Launch();
     setTrouble(true);
-    ASSERT_TRUE(game.Load());
+    ASSERT_TRUE(game.Until([] { return ServiceLocator::GetGameService(); }, 5))
+        << "the game must not wait for a login that has already failed";
     EXPECT_FALSE(game.Backend().IsOnlineAndLoggedIn());
     EXPECT_EQ(game.User().Coins.Value(), coins);
     ASSERT_TRUE(game.EnterLevel());
